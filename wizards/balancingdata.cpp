@@ -176,6 +176,20 @@ bool BalancingData::Store() const {
     return record.Write();
 }
 
+void BalancingData::TakeEntriesOf(const BalancingData& other) {
+    if (other.m_start.GetYear() != m_start.GetYear()) return;
+    for (std::int32_t from = federal; from < other.m_taxes.GetCount(); ++from) {
+        const std::optional<std::int32_t> tax = from == federal ? federal : m_taxes.FindIndex(other.m_taxes[from].item);
+        for (std::int32_t quarter = 0; tax && quarter < std::min(m_priorQuarters, other.m_priorQuarters); ++quarter) {
+            const Lines& typed = other.Find(quarter, from)->entered;
+            for (std::size_t line = 0; line < typed.size(); ++line) {
+                // Where `other` could not load the stored amounts, its blanks must not replace them.
+                if (other.m_loaded || typed[line].IsNonZero()) Find(quarter, *tax)->entered[line] = typed[line];
+            }
+        }
+    }
+}
+
 // --- entering
 
 bool BalancingData::IsAskedFor(std::int32_t tax) const {

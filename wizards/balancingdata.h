@@ -79,6 +79,7 @@ public:
     bool GatheringFailed() const { return m_gatheringFailed; }
     // Stores the entered amounts of the earlier quarters. Refused if the stored ones could not be loaded.
     bool Store() const;
+    void TakeEntriesOf(const BalancingData& other); // for when `other` could not store them
 
     std::int32_t GetNumPrevQuarters() const { return m_priorQuarters; }
     const OtherTaxesList& GetTaxes() const { return m_taxes; }

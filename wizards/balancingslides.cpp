@@ -10,12 +10,14 @@
 #include "resources/forms.h"
 #include "resources/texts/service.h"
 #include "wizards/balancingdata.h"
+#include "wizards/signuphelpers.h"
 
 #include <initializer_list>
 
 namespace {
 
 using namespace form::SignUp;
+using SignUp::Hide;
 
 constexpr std::int32_t federal = BalancingData::federal;
 
@@ -29,10 +31,6 @@ void ReportUnknownPane(Log::Place place = {}) {
 }
 
 bool IsWorthShowing(const BalancingData::Due& due) { return due.amount.IsNonZero() || due.overpaid; }
-
-void Hide(FormMgrTag* form, std::initializer_list<std::int16_t> objects) {
-    for (const std::int16_t object : objects) ObjHide({form, object});
-}
 
 void ShowMoney(FormMgrTag* form, std::int16_t object, BalType amount) {
     ObjSetText({form, object}, Money2Str(amount).str());

@@ -46,9 +46,10 @@ std::uint8_t IsEmpOtherTaxComplete(const CName& name, char* names) {
     const CPayrollEmployee employee(name.GetRecNum());
     const CTaxTable* const table = CTaxTable::GetTaxTable();
     std::vector<std::string> failed;
-    for (std::int16_t i = 0; table && i < employee.GetNumLocalItems(); ++i) {
+    for (std::int16_t i = 0; i < employee.GetNumLocalItems(); ++i) {
         const CCPayItem item = employee.GetLocalItemsPayItem(i);
-        if (item.GetOnPayrollService() && LacksData(*table, employee, i)) failed.push_back(item.GetName().str());
+        if (item.GetOnPayrollService() && (!table || LacksData(*table, employee, i)))
+            failed.push_back(item.GetName().str());
     }
     return Report(failed, ", ", names) && !reads.Failed();
 }
@@ -77,5 +78,5 @@ std::uint8_t IsEmpSuiAssSelected(const CName& name, char* names) {
         if (law && (law->flags & required) == required && !HasOnService(employee, law->locality))
             failed.push_back(law->name);
     }
-    return Report(failed, "~", names) && !reads.Failed();
+    return Report(failed, "~", names) && table && !reads.Failed();
 }

@@ -193,9 +193,10 @@ void CWizPayDiag::InitTaxTrack() {
     }
 }
 
-void CWizPayDiag::InitCompanyIDs() {
+void CWizPayDiag::InitCompanyIDs(bool onServiceOnly) {
     m_companyIDs.clear();
     for (const auto& item : CVfyEmpAmts::ReadPayItems().value_or(CVfyEmpAmts::PayItems())) {
+        if (onServiceOnly && !item->GetOnPayrollService()) continue;
         if (!NeedsCompanyID(*item) || !Log::Check(std::ssize(m_companyIDs) + 1 < MAX_COID, "m_coIDCount < MAX_COID"))
             continue;
         CompanyIDSlot& slot = m_companyIDs.emplace_back();

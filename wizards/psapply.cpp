@@ -323,7 +323,7 @@ void CWizApply::AddChoices(WizardFields& fields) {
     AddRadios(fields, {Seasonal, AllYear}, &data.seasonal);
     AddRadios(fields, {Confirmed, NotConfirmed}, &data.hasService);
     AddRadios(fields, {CheckNow, CheckLater}, &data.checkNow);
-    AddRadios(fields, {ThisQuarterOnly, WithEarlierQuarters}, &m_currentQuarterOnly);
+    AddRadios(fields, {ByAgreement, ByConfirmation}, &m_byAgreement);
     AddRadios(fields, {StartThisQuarter, StartNextQuarter}, &m_fileThisQuarter);
     AddRadios(fields, {PayrollComplete, EnterTotals, NoEarlierPayroll}, &m_earlierPayrollChoice);
     AddRadios(fields, {PayrollEntered, PayrollNotEntered}, &m_payrollEntered);

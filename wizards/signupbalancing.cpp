@@ -23,10 +23,6 @@ bool IsResultPane(std::int16_t pane) {
     return std::ranges::count(panes, pane) != 0;
 }
 
-void Hide(FormMgrTag* form, std::initializer_list<std::int16_t> objects) {
-    for (const std::int16_t object : objects) ObjHide({form, object});
-}
-
 // Leaves only the one amount that is filed for this tax.
 void ShowFieldOf(FormMgrTag* form, const CCPayItem& tax) {
     ObjSetText({form, form::Checkup::PaneText}, tax.GetName().str());
@@ -85,7 +81,11 @@ void CWizApply::PrepareEntryPane(FormMgrTag* form) {
         ObjRefresh({form, field});
     const ObjectPlace title(form, PaneTitleObject);
     ObjSetText(title, Util::FormatText("%s %d", ObjText(title), m_quarter + 1));
-    if (m_tax != federal) return ShowFieldOf(form, CCPayItem(m_balancing->GetTaxes()[m_tax].item));
+    if (m_tax != federal) {
+        ObjSetColor({form, WageBaseLabel}, m_red.Number());
+        ObjSetColor({form, TaxLabel}, m_darkRed.Number());
+        return ShowFieldOf(form, CCPayItem(m_balancing->GetTaxes()[m_tax].item));
+    }
     const DateType32 lastDay = QuarterToDate(DateToQuarter(BeginningOfYear(GetToday())) + m_quarter, LastDayOfPeriod);
     ObjSetText({form, Text3}, DateToString(lastDay, FourDigitYear).str());
 }
@@ -132,7 +132,7 @@ std::int16_t CWizApply::PreviousEntryPane() {
 // --- Next and Back
 
 bool CWizApply::LeaveBalancingPane(std::int16_t pane, std::int16_t& next) {
-    if (pane == BalancingPane) return StartBalancing();
+    if (pane == BalancingPane) StartBalancing();
     if (!m_balancing) return true;
     const std::int16_t firstEntryPane = PriorQuarters() > 0 ? FederalAmountsPane : ComparePane;
     switch (pane) {
@@ -153,15 +153,16 @@ bool CWizApply::LeaveBalancingPane(std::int16_t pane, std::int16_t& next) {
     return true;
 }
 
-// The new data loads what the old data has stored.
-bool CWizApply::StartBalancing() {
-    if (m_balancing && !m_balancing->Store()) Refuse(text::SignUpNotSaved);
+// The new data loads what the old data has stored. Amounts that could not be stored are kept for the wizard's end.
+void CWizApply::StartBalancing() {
+    const bool stored = !m_balancing || m_balancing->Store();
+    auto fresh = std::make_unique<BalancingData>(GetToday(), false);
+    if (!stored) fresh->TakeEntriesOf(*m_balancing);
     m_slides.reset();
-    m_balancing = std::make_unique<BalancingData>(GetToday(), false);
+    m_balancing = std::move(fresh);
     m_slides.emplace(*m_balancing);
     m_quarter = 0;
     m_tax = federal;
-    return true;
 }
 
 bool CWizApply::LeaveLastYearPane() {

@@ -9,6 +9,7 @@
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
 #include "host/corekit/scopedvalue.h"
+#include "host/hostbase/money.h"
 #include "host/hostshell/application.h"
 #include "host/hostshell/delivery.h"
 #include "host/ledgerentries/payitemsearch.h"
@@ -22,6 +23,7 @@
 #include "service/servicestates.h"
 #include "service/serviceutils.h"
 #include "updates/updatechannels.h"
+#include "wizards/empamounts.h"
 #include "wizards/initialsend.h"
 #include "wizards/panetables.h"
 #include "wizards/pdfforms.h"
@@ -67,9 +69,9 @@ void CWizApply::OnButtonClick(FormMgrTag* form, std::int16_t pane, std::int16_t 
     if (m_exchanging) return;
     switch (button) {
     case checkup::EditEmployees:
-    case checkup::Review:
     case Why:
     case Help: return CWizPayDiag::OnButtonClick(form, pane, button);
+    case checkup::Review: CWizPayDiag::OnButtonClick(form, pane, button); return ShowLowTaxes();
     case AboutEmployerID:
     case AboutService:
     case AboutFees:
@@ -101,6 +103,19 @@ void CWizApply::OnButtonClick(FormMgrTag* form, std::int16_t pane, std::int16_t 
     case form::PayrollUpdates::GetUpdates: return CloseWith(NextGetUpdates);
     default: break;
     }
+}
+
+void CWizApply::ShowLowTaxes() const {
+    std::string details = ResourceText(text::TaxesTooLow).str();
+    for (const auto& amounts : m_amounts) {
+        for (std::int32_t index = 0; amounts->HasCurrentProblem() && index <= amounts->GetLargestIndex(); ++index) {
+            const CVfyPayItemAmts* const tax = amounts->GetRecord(index);
+            if (!tax || !tax->current.found || !(tax->current.actualTax < tax->current.expectedTax)) continue;
+            details += Filled(text::TaxTooLowLine, amounts->GetEmployee().GetName(), tax->item->GetName(),
+                              Money2Str(tax->current.actualTax), Money2Str(tax->current.expectedTax));
+        }
+    }
+    MessageContextContainer({HERE}).InfoMsgO(textlist::Service, details);
 }
 
 void CWizApply::CloseWith(PSApplyNextAction action) {

@@ -119,8 +119,8 @@ bool CWizApply::OnBeforeKey(FormMgrTag* form, std::int16_t pane, std::int16_t fi
     const bool isAddress = field == LegalLine1 || field == LegalLine2 || field == LegalCity;
     if (pane != LegalAddressPane || (field != LegalName && !isAddress)) return false;
     if (!(isAddress ? LegalAddrCharsKey(key) : LegalNameCharsKey(key))) {
+        key.code = 0; // drops the key
         ObjSelect({form, field});
-        return true;
     }
     if (key.code >= 'a' && key.code <= 'z') key.code = static_cast<std::int16_t>(key.code - 'a' + 'A');
     return false;

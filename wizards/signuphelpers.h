@@ -8,6 +8,7 @@
 #include "resources/texts/service.h"
 
 #include <cstdint>
+#include <initializer_list>
 #include <string>
 
 struct CEmpInfo;
@@ -41,5 +42,9 @@ void Copy(char (&field)[Size], Util::TextView text) {
 }
 
 inline void SetText(ObjectPlace place, TextId text) { ObjSetText(place, ResourceText(text).str()); }
+
+inline void Hide(FormMgrTag* form, std::initializer_list<std::int16_t> objects) {
+    for (const std::int16_t object : objects) ObjHide({form, object});
+}
 
 } // namespace SignUp

@@ -62,7 +62,7 @@ bool CWizApply::OnNext(std::int16_t pane, std::int16_t& next) {
         !LeaveBalancingPane(pane, next)) {
         return false;
     }
-    if (next == StateIDsPane) FillStateIDs();
+    if (next == StateIDsPane) InitCompanyIDs(/*onServiceOnly=*/true);
     return next != ReadyPane || RecordServiceKind();
 }
 
@@ -113,7 +113,7 @@ bool CWizApply::LeaveApplicationPane(std::int16_t pane, std::int16_t& next) {
 bool CWizApply::LeaveActivationPane(std::int16_t pane, std::int16_t& next) {
     const applyWizardData& data = *m_applyData;
     switch (pane) {
-    case ActivationPane: next = m_currentQuarterOnly ? AgreementPane : ConfirmationPane; return true;
+    case ActivationPane: next = m_byAgreement ? AgreementPane : ConfirmationPane; return true;
     case AgreementPane: return LeaveAgreementPane();
     case ConfirmationPane:
         if (!data.hasService) return !IsDepositOnly() || Refuse(text::WaitForConfirmation);
@@ -202,11 +202,6 @@ bool CWizApply::LeaveStartPane(std::int16_t& next) {
     return WritePreferences();
 }
 
-void CWizApply::FillStateIDs() {
-    InitCompanyIDs();
-    std::erase_if(m_companyIDs, [](const CompanyIDSlot& slot) { return !slot.item.GetOnPayrollService(); });
-}
-
 bool CWizApply::RecordServiceKind() {
     std::int32_t oldSubtype = 0, newSubtype = 0;
     const auto setSubtype = [&](ClassicPayrollService& record) {
@@ -256,7 +251,7 @@ void CWizApply::GoBackFrom(std::int16_t pane, std::int16_t& prev) {
     case AddressPane:
         if (WalkToAddress(m_currentEmployee, -1)) prev = pane;
         break;
-    case ConfirmedPane: prev = m_currentQuarterOnly ? AgreementPane : ConfirmationPane; break;
+    case ConfirmedPane: prev = m_byAgreement ? AgreementPane : ConfirmationPane; break;
     case checkup::EmployeesPane:
         if (IsDepositOnly()) prev = m_applyData->checkupPasses > 1 ? CheckAgainPane : CheckPane;
         else if (m_applyData->earlySignUp) prev = NextYearPane;

@@ -3,6 +3,7 @@
 // checkup, the balancing of the earlier quarters, and the first upload. A later run skips the first two if they are
 // done, and repeats the others.
 #include "host/companysettings/dynamicprefs.h"
+#include "host/dialogkit/waiting.h"
 #include "host/ledgerentries/account.h"
 #include "host/wageassets/picklist.h"
 #include "wizards/applywizarddata.h"
@@ -76,6 +77,18 @@ private:
         char name[CEmpInfo::nameSize] = {};
     };
 
+    class RedText {
+    public:
+        explicit RedText(std::int32_t red) : m_number(CreateKolvaColor(red, 0, 0, /*mode=*/1)) {}
+        ~RedText() { DestroyKolvaColor(m_number); }
+        RedText(const RedText&) = delete;
+        RedText& operator=(const RedText&) = delete;
+        std::int16_t Number() const { return m_number; }
+
+    private:
+        std::int16_t m_number;
+    };
+
     // psapply.cpp
     bool IsOfKind(CWendraAppNum::ServiceType type) const;
     bool IsDepositOnly() const;
@@ -108,7 +121,6 @@ private:
     bool LeaveAgreementPane();
     bool LeaveCheckPane(std::int16_t& next);
     bool LeaveStartPane(std::int16_t& next);
-    void FillStateIDs();
     bool RecordServiceKind();
 
     // signupcompany.cpp
@@ -135,6 +147,7 @@ private:
     static std::int64_t PensionTableProc(TableTag* table, std::int16_t message, std::int64_t value, void* row);
 
     // signupbuttons.cpp
+    void ShowLowTaxes() const;
     bool SetServiceType(bool depositIsActive);
     void SendEnrollment();
     void SendPayrollData();
@@ -153,7 +166,7 @@ private:
     void PrepareEntryPane(FormMgrTag* form);
     void PrepareResultPane(FormMgrTag* form, std::int16_t pane);
     bool LeaveBalancingPane(std::int16_t pane, std::int16_t& next);
-    bool StartBalancing();
+    void StartBalancing();
     bool LeaveLastYearPane();
     bool LeaveComparePane();
     bool LeaveDuePane();
@@ -184,6 +197,7 @@ private:
     std::set<std::int16_t> m_visitedPanes;
     std::vector<std::string> m_stepTexts;
     std::shared_ptr<PickListTag> m_states;
+    const RedText m_red{0xFFFF}, m_darkRed{0x8000};
 
     CAccnt m_liabilityAccount;
     CoPayAcct m_bank;
@@ -197,7 +211,7 @@ private:
     std::vector<PensionRow> m_pensionRows;
 
     // The values of radio buttons and check boxes.
-    std::int16_t m_currentQuarterOnly = 1;
+    std::int16_t m_byAgreement = 1;
     std::int16_t m_fileThisQuarter = 1;
     std::int16_t m_earlierPayrollChoice = 0;
     std::int16_t m_dueChoice = 0;

@@ -38,7 +38,8 @@ struct PaneManager final : FormMgrTag {
         std::string taken;
         for (const char character : text) {
             KeyEvent key{static_cast<unsigned char>(character)};
-            if (!wizard.OnBeforeKey(this, pane.number, object.def.number, key)) taken += static_cast<char>(key.code);
+            const bool swallowed = wizard.OnBeforeKey(this, pane.number, object.def.number, key);
+            if (!swallowed && key.code != 0) taken += static_cast<char>(key.code);
         }
         return taken;
     }

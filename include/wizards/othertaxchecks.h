@@ -1,6 +1,7 @@
 #pragma once
 // Checks of an employee's other (local) taxes, which a host runs before a payroll. `names` is null or a text in a
-// buffer of `otherTaxNamesSize` bytes; the names of the taxes that fail are appended as far as they fit.
+// buffer of `otherTaxNamesSize` bytes; the names of the taxes that fail are appended as far as they fit. A check
+// fails if it needs the tax table and there is none.
 #include "api.h"
 
 #include <cstddef>

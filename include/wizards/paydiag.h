@@ -59,7 +59,7 @@ public:
     bool GetHasCustomFinishBtnTitle(std::int16_t pane, std::string& title, std::int16_t& width) override;
 
     void InitTaxTrack();
-    void InitCompanyIDs();
+    void InitCompanyIDs(bool onServiceOnly = false);
 
     // --- the verification (verifrun.cpp)
     // Verifies the year of today: first the quarters before that of `asOf`, then the rest. Without `includeCurrent` the

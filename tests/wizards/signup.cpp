@@ -6,6 +6,7 @@
 #include "host/hostbase/money.h"
 #include "host/hostbase/rawrecord.h"
 #include "host/hostbase/working.h"
+#include "host/recordstore/lists.h"
 #include "host/storehost/refuse.h"
 #include "host/wagecalc/taxtablefile.h"
 #include "host/windows/paths.h"
@@ -31,10 +32,24 @@ namespace {
 using namespace withservice;
 using namespace form::SignUp;
 using testing::Contains;
+using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 using Pass = host::LocalService::Pass;
 using User = std::function<void(WizardDriver&)>;
+
+// No pane is empty, and radio buttons follow a label or a title that is a question.
+void ExpectExplained(const WizardDriver& wizard) {
+    bool hasContent = false, hasQuestion = wizard.Text(PaneTitleObject).ends_with('?');
+    for (const std::int16_t object : wizard.Objects()) {
+        if (object == PaneTitleObject || !wizard.IsShown(object)) continue;
+        const bool isLabel = wizard.Kind(object) == ObjectKind::Label;
+        hasContent |= !isLabel || !wizard.Text(object).empty();
+        hasQuestion |= isLabel && !wizard.Text(object).empty();
+        EXPECT_TRUE(hasQuestion || wizard.Kind(object) != ObjectKind::RadioButton) << "pane " << wizard.Pane();
+    }
+    EXPECT_TRUE(hasContent) << "pane " << wizard.Pane();
+}
 
 class SignUpWalk : public WithLocalService {
 public:
@@ -48,7 +63,8 @@ public:
             shownLog = ReadWholeFile(values["path"].c_str()).value_or("");
             return true;
         });
-        desk.OnWizard(Id, [this](WizardDriver& wizard) { Walk(wizard); });
+        for (const std::int16_t id : {Id, form::DepositSignUp::Id})
+            desk.OnWizard(id, [this](WizardDriver& wizard) { Walk(wizard); });
         AnswerEverything();
     }
 
@@ -88,6 +104,15 @@ public:
         return panes + testing::PrintToString(desk.Texts());
     }
 
+    void SuspendRestrictions() {
+        WriteFile("VXData.ini", "[AccessLock]\nMultiplier=10\nAddend=5\nModulus=10\n"); // the answer is always 5
+        desk.OnForm(form::SuspendRestrictions::Id, [](FormDriver& form) {
+            form.Type(form::SuspendRestrictions::Answer, "5");
+            form.Press(FormButton::Ok);
+        });
+        PSRestrictionsPasswordManager::AttemptSuspension();
+    }
+
     static std::string UserId() { return CachedClassicServiceRecord()->GetEsWendraUserID(); }
 
     // These two list the wages, taxes and payments as "kind ID, item: cents".
@@ -122,6 +147,7 @@ public:
 protected:
     void Walk(WizardDriver& wizard) {
         const std::int32_t shown = wizard.PanesShown();
+        ExpectExplained(wizard);
         if (wizard.Pane() != m_cancelAt) {
             if (const auto user = at.find(wizard.Pane()); user != at.end()) user->second(wizard);
             if (!wizard.IsOpen() || wizard.PanesShown() != shown) return;
@@ -260,7 +286,7 @@ TEST_F(SignUpWalk, WithAStartNextYearSendsNoTransactions) {
 
 TEST_F(SignUpWalk, StartedAgainSkipsTheEnrollmentAndOffersWhatWasEntered) {
     OpenCafe();
-    at[LegalAddressPane] = [](WizardDriver& wizard) { wizard.Type(LegalLine2, "Suite 4"); };
+    at[LegalAddressPane] = [](WizardDriver& wizard) { wizard.Type(LegalLine2, "Suite} 4"); };
     RunUntil(MailAddressPane);
     at[LegalAddressPane] = [](WizardDriver& wizard) { EXPECT_EQ(wizard.Text(LegalLine2), "SUITE 4"); };
     RunUntil(ComparePane);
@@ -271,6 +297,26 @@ TEST_F(SignUpWalk, StartedAgainSkipsTheEnrollmentAndOffersWhatWasEntered) {
     RunToTheEnd();
     EXPECT_EQ(desk.panes[0], StepsPane);
     EXPECT_EQ(desk.panes[1], CheckPane);
+}
+
+TEST_F(SignUpWalk, KeepsTypedAmountsThatCouldNotBeStored) {
+    OpenCafe();
+    incomeTaxError = 101;
+    std::string typed;
+    at[DifferencesFoundPane] = [&](WizardDriver& wizard) {
+        wizard.Press(WriteLog);
+        at[FederalAmountsPane] = [&](WizardDriver& entries) {
+            ClearRefusals();
+            typed = entries.Text(IncomeTaxEntry);
+            entries.Cancel();
+        };
+        Refuse(StoreOperation::Write, {.table = "raw"}, -1);
+    };
+    Run();
+    const BalancingData stored(GetSystemDate(), true);
+    const BalancingData::Comparison sums = stored.Compare(BalancingData::federal, FederalLine::IncomeTax);
+    EXPECT_EQ(BalToCents(sums.Difference()), 101);
+    EXPECT_EQ(typed, Money2Str(stored.Find(0, BalancingData::federal)->entered[FederalLine::IncomeTax]).str());
 }
 
 TEST_F(SignUpWalk, AFailedEnrollmentLeavesTheSubscriptionAsItWas) {
@@ -357,7 +403,20 @@ TEST_F(SignUpWalk, WrongTaxesStopIt) {
            "'Medicare Employee')");
     at[WrongTaxesPane] = [this](WizardDriver&) { at[CheckPane] = &WizardDriver::Cancel; };
     Run();
-    EXPECT_THAT(std::span(desk.panes).last(3), testing::ElementsAre(WrongTaxesPane, StepsPane, CheckPane));
+    EXPECT_THAT(std::span(desk.panes).last(3), ElementsAre(WrongTaxesPane, StepsPane, CheckPane));
+}
+
+TEST_F(SignUpWalk, TaxesThatAreTooLowInThisQuarterPassOnceTheyAreShown) {
+    OpenCafe();
+    RunSql("UPDATE line SET amount = amount + 200 WHERE trans = (SELECT max(rec) FROM trans WHERE view = 20) AND "
+           "payItem = (SELECT rec FROM pay_item WHERE name = 'Medicare Employee')");
+    at[DifferencesPane] = [](WizardDriver& wizard) {
+        EXPECT_FALSE(wizard.Next());
+        wizard.Press(form::Checkup::Review);
+    };
+    RunUntil(CheckedPane);
+    EXPECT_THAT(
+        desk.Texts(), Contains(testing::ContainsRegex("too low:\n[^\n]*, Medicare Employee: [0-9.]+ instead of")));
 }
 
 TEST_F(SignUpWalk, ADifferenceOfMoreThanADollarBarsTheSendUntilItIsCorrected) {
@@ -369,7 +428,7 @@ TEST_F(SignUpWalk, ADifferenceOfMoreThanADollarBarsTheSendUntilItIsCorrected) {
     ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
     const auto found = std::ranges::find(desk.panes, FederalDifferencesPane);
     ASSERT_NE(found, desk.panes.end());
-    EXPECT_THAT(std::span(found + 1, 3), testing::ElementsAre(DifferencesFoundPane, StepsPane, BalancingPane));
+    EXPECT_THAT(std::span(found + 1, 3), ElementsAre(DifferencesFoundPane, StepsPane, BalancingPane));
     EXPECT_EQ(std::ranges::count(desk.panes, DifferencesFoundPane), 1);
     EXPECT_THAT(shownLog, testing::ContainsRegex("Federal income tax .* 1\\.01\n"));
     EXPECT_THAT(shownLog, Not(HasSubstr("Medicare")));
@@ -400,10 +459,55 @@ TEST_F(SignUpWalk, AnEmptyFileGetsItsDataBackThroughTheRecoveryPane) {
 
 TEST_F(SignUpWalk, ForDirectDepositOnlySkipsTheTaxPanes) {
     OpenCafe();
-    desk.OnWizard(form::DepositSignUp::Id, [this](WizardDriver& wizard) { Walk(wizard); });
+    at[DepositApplyPane] = at[ApplyPane];
     at[StepsPane] = [](WizardDriver& wizard) { EXPECT_EQ(wizard.Rows(StepList), 3); };
     OpenPayrollServiceWizard(ApplySignUp, true, nullptr, CWendraAppNum::SERVICE_4);
-    EXPECT_THAT(std::span(desk.panes).last(3), testing::ElementsAre(BankPane, ContactPane, DepositApplyPane));
+    const auto bank = std::ranges::find(desk.panes, BankPane);
+    ASSERT_GT(desk.panes.end() - bank, 4) << Story();
+    EXPECT_THAT(std::span(bank + 1, 3), ElementsAre(ContactPane, DepositApplyPane, AppliedPane));
+    EXPECT_THAT(std::span(desk.panes).last(4),
+                ElementsAre(CheckPane, form::Checkup::EmployeesPane, DepositsPane, DepositActivePane));
+    EXPECT_TRUE(DirectDepositIsActive() && TaxServiceIsOff() && HasPSUserID());
+}
+
+// --- the short forms
+
+TEST_F(SignUpWalk, ChoosingAServiceRecordsItsKindAndNamesTheNextAction) {
+    OpenCafe();
+    for (const auto& [kind, expected] :
+         {std::pair(CWendraAppNum::SERVICE_8, NextDiskService), std::pair(CWendraAppNum::SERVICE_7, NextGetUpdates)}) {
+        desk.panes.clear();
+        PSApplyNextAction action = NextContinue; // asks for the choice
+        OpenPayrollServiceWizard(ApplyChooseService, false, &action, kind);
+        EXPECT_THAT(desk.panes, ElementsAre(ChoicePane, ReadyPane));
+        EXPECT_EQ(action, expected);
+        EXPECT_EQ(TaxServiceIsPending() && DirectDepositIsPending(), kind == CWendraAppNum::SERVICE_7);
+    }
+}
+
+TEST_F(SignUpWalk, TheButtonsOfTheChoicesCloseWithTheirAction) {
+    namespace choices = form::PayrollChoices;
+    namespace updates = form::PayrollUpdates;
+    OpenCafe();
+    const std::tuple<PSApplyType, std::int16_t, std::int16_t, PSApplyNextAction> cases[] = {
+        {ApplyPayrollUpdates, 0, updates::SignUp, NextSignUp},
+        {ApplyPayrollUpdates, 0, updates::GetUpdates, NextGetUpdates},
+        {ApplyPayrollChoices, choices::UseService, choices::Continue, NextContinue},
+        {ApplyPayrollChoices, choices::UseUpdates, choices::DecideLater, NextDecideLater},
+        {ApplyPayrollChoices, choices::CalculateMyself, choices::Continue, NextNothing}, // only opens the help
+    };
+    for (const auto& [type, radio, button, expected] : cases) {
+        SetConnected(type != ApplyPayrollChoices);
+        desk.OnWizard(type == ApplyPayrollChoices ? choices::Id : updates::Id,
+                      [choice = radio, pressed = button](WizardDriver& wizard) {
+                          ExpectExplained(wizard);
+                          EXPECT_TRUE((choice == 0 || wizard.Tick(choice, true)) && wizard.Press(pressed));
+                          wizard.Cancel();
+                      });
+        PSApplyNextAction action = NextAfterUpdate;
+        OpenPayrollServiceWizard(type, false, &action, noServiceKind);
+        EXPECT_EQ(action, expected) << button;
+    }
 }
 
 // The service pays nothing for a first upload.
@@ -495,6 +599,15 @@ TEST_F(OtherTaxChecks, NameEveryRequiredAssessmentThatIsMissing) {
     EXPECT_EQ(std::strlen(names), sizeof names - 20);
 }
 
+TEST_F(OtherTaxChecks, FailWithoutATaxTable) {
+    const CPayrollEmployee employee(static_cast<std::int32_t>(Number("SELECT min(rec) FROM employee")));
+    ASSERT_TRUE(LoadTaxTable());
+    EXPECT_TRUE(IsEmpOtherTaxComplete(employee, nullptr) && IsEmpOtherTaxValid(employee, nullptr));
+    CTaxTable::Remove();
+    EXPECT_FALSE(IsEmpOtherTaxComplete(employee, nullptr));
+    EXPECT_FALSE(IsEmpSuiAssSelected(employee, nullptr));
+}
+
 // --- undoing
 
 class SignUpUndone : public SignUpWalk {
@@ -544,15 +657,36 @@ TEST_F(SignUpUndone, ByEmergencyCancellationOnlyWhileRestrictionsAreSuspended) {
     EXPECT_TRUE(TaxServiceIsPending());
     EXPECT_TRUE(log.Has("Token: <****>") && log.Has("Tax Service Status: APPLIED") && log.Has("AFTER CANCEL"));
 
-    WriteFile("VXData.ini", "[AccessLock]\nMultiplier=10\nAddend=5\nModulus=10\n"); // the answer is always 5
-    desk.OnForm(form::SuspendRestrictions::Id, [](FormDriver& form) {
-        form.Type(form::SuspendRestrictions::Answer, "5");
-        form.Press(FormButton::Ok);
-    });
-    PSRestrictionsPasswordManager::AttemptSuspension();
+    SuspendRestrictions();
     desk.AnswerText("service of JUNIPER CAFE LLC?", "Yes");
     desk.Answer(text::ServiceCancelled);
     EmergencyCancelPSApply(ClearEverSent);
+    EXPECT_TRUE(NoServiceIsInUse());
+    EXPECT_FALSE(HasPSUserID());
+    EXPECT_THAT(Marks(), testing::IsEmpty());
+}
+
+TEST_F(SignUpUndone, NotWhileAnEmployeeIsInUse) {
+    SuspendRestrictions();
+    desk.Answer(text::EmergencyCancelQuestion, "Yes");
+    desk.AnswerText("service of JUNIPER CAFE LLC?", "Yes");
+    desk.Answer(text::NothingCancelled);
+    const auto employee = static_cast<std::uint32_t>(Number("SELECT min(rec) FROM employee"));
+    Refuse(StoreOperation::Lock, {.record = employee, .lock = LockKind::ListElement, .group = nameList}, -1);
+    EmergencyCancelPSApply(ClearEverSent);
+    ClearRefusals();
+    EXPECT_TRUE(TaxServiceIsPending() && HasPSUserID());
+}
+
+TEST_F(SignUpUndone, BySupportKeysOnlyWhileRestrictionsAreSuspended) {
+    at[StepsPane] = [](WizardDriver& wizard) {
+        wizard.Key(SignUpKey::Support);
+        wizard.Key(SignUpKey::ResetDigit);
+    };
+    RunUntil(CheckPane);
+    EXPECT_TRUE(TaxServiceIsPending());
+    SuspendRestrictions();
+    RunUntil(CompanyPane);
     EXPECT_TRUE(NoServiceIsInUse());
     EXPECT_FALSE(HasPSUserID());
     EXPECT_THAT(Marks(), testing::IsEmpty());
