@@ -17,8 +17,8 @@ enum : OEPayrollTxType {
     OELiabilityAdjustmentTx = 2,
     OELiabilityCheckTx = 3,
     OERefundTx = 4,
-    OEDirectDepositTx = 5,
-    OEOtherDirectDepositTx = 6, // treated like OEDirectDepositTx
+    OEDirectDepositTx = 5,      // the notice of a returned deposit
+    OEOtherDirectDepositTx = 6, // the notice of a credit
     OETransferTx = 7,
 };
 

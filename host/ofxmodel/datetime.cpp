@@ -19,13 +19,12 @@ year_month_day DateOf(std::int64_t clock) { return sys_days(days(DayOf(clock)));
 
 std::int32_t SecondOfDay(std::int64_t clock) { return static_cast<std::int32_t>(clock - DayOf(clock) * daySeconds); }
 
-// Parses a run of digits; returns -1 if there is any other character.
-std::int32_t Number(std::string_view text) {
+bool AllDigits(std::string_view text) { return text.find_first_not_of("0123456789") == text.npos; }
+
+// Parses the few digits of one field.
+std::int32_t Number(std::string_view digits) {
     std::int32_t number = 0;
-    for (const char character : text) {
-        if (character < '0' || character > '9') return -1;
-        number = number * 10 + (character - '0');
-    }
+    std::from_chars(digits.data(), digits.data() + digits.size(), number);
     return number;
 }
 
@@ -108,9 +107,9 @@ std::optional<OEDateTimeBase> OEDateTimeBase::Read(std::string_view text) {
     const std::size_t bracket = std::min(text.find('['), text.size());
     const std::optional<Zone> zone = ReadZone(text.substr(bracket));
     std::string_view clock = text.substr(0, bracket);
-    if (const std::size_t point = clock.find('.'); point != clock.npos && Number(clock.substr(point + 1)) >= 0)
+    if (const std::size_t point = clock.find('.'); point != clock.npos && AllDigits(clock.substr(point + 1)))
         clock = clock.substr(0, point);
-    if (!zone || (clock.size() != 8 && clock.size() != 12 && clock.size() != 14) || Number(clock.substr(8)) < 0)
+    if (!zone || (clock.size() != 8 && clock.size() != 12 && clock.size() != 14) || !AllDigits(clock))
         return std::nullopt;
     date.SetDate(Number(clock.substr(0, 4)), Number(clock.substr(4, 2)), Number(clock.substr(6, 2)));
     const auto part = [&](std::size_t at) { return clock.size() > at ? Number(clock.substr(at, 2)) : 0; };
