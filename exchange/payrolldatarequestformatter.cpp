@@ -15,49 +15,17 @@
 #include "service/behaviours.h"
 #include "service/servicestates.h"
 
-#include <algorithm>
-#include <vector>
+#include <utility>
 
 namespace {
 
-constexpr std::int32_t amountColumn = 44, nameColumn = 25, depositColumn = 72;
+constexpr std::int32_t amountColumn = ReportText::amountColumn, nameColumn = 25, depositColumn = 72;
 
 constexpr std::uint32_t reportMoneyFormat = 0x2000; // the host layer formats this like the default
 
 std::string Money(BalType amount) { return Money2Str(amount, reportMoneyFormat); }
 
-void AddAmountLine(ReportText& text, const std::string& name, BalType amount) {
-    text.AppendText(name);
-    text.AppendColumnText(Money(amount), amountColumn, Align::Ends);
-    text.AppendText("\n");
-}
-
 bool IsLarge(BalType adjustments) { return BalAbs(adjustments) > BalType_ONE_DOLLAR; }
-
-// The employees whose names the user may not see, according to the access rules of the employee list.
-class HiddenEmployees {
-public:
-    HiddenEmployees()
-        : m_rules(
-              DLPEngine::ISDLPApplicableForType(nameList, AccessToSync, nullptr) ? DLPEngine::getInstance() : nullptr) {
-    }
-    bool Has(const CWendraSummaryData::Entity& employee) {
-        const bool hidden =
-            m_rules &&
-            !m_rules->IsAccessAllowed(nameList, static_cast<std::int32_t>(employee.listElement), AccessToView);
-        if (hidden && !m_logged) {
-            Log::Error(
-                "DLPError module=payroll entityType=EMPLOYEE error=Atleast one employee which needs to be send to "
-                "payroll service is not permitted for this DLP user");
-        }
-        m_logged = m_logged || hidden;
-        return hidden;
-    }
-
-private:
-    DLPEngine* m_rules;
-    bool m_logged = false;
-};
 
 void AddNameLine(ReportText& text, const char* what, const std::string& name) {
     text.AppendText(what);
@@ -108,16 +76,17 @@ bool CPayrollDataRequestFormatter::AddFundsToWithdraw() {
         const bool withTaxes = !request.IsDirectDepositTransfer();
         m_header.AppendText("Funds to be withdrawn for payment by Service\n(not including applicable fees):\n\n");
         if (COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter()) {
-            if (withTaxes) AddAmountLine(m_header, "Payroll Taxes:", request.GetTaxTotal());
+            if (withTaxes) m_header.AppendAmountLine("Payroll Taxes:", Money(request.GetTaxTotal()));
             if (withTaxes && request.GetTaxAdjustmentTotal().IsNonZero())
-                AddAmountLine(m_header, "Tax Adjustments*:", request.GetTaxAdjustmentTotal());
-            AddAmountLine(m_header, "Employee Direct Deposit:", request.GetDirectDepositTotal());
+                m_header.AppendAmountLine("Tax Adjustments*:", Money(request.GetTaxAdjustmentTotal()));
+            m_header.AppendAmountLine("Employee Direct Deposit:", Money(request.GetDirectDepositTotal()));
         }
         if (COnlineFeatureSendStatus::GetShowDD4VInSendCenter())
-            AddAmountLine(m_header, "Vendor Payments(Direct Deposit):", BalAdd(BalFromCents(0), VendorFunds()));
+            m_header.AppendAmountLine(
+                "Vendor Payments(Direct Deposit):", Money(BalAdd(BalFromCents(0), VendorFunds())));
         if (withTaxes) {
-            m_header.AppendColumnText("----------", amountColumn, Align::Ends);
-            m_header.AppendText("\nTotal:");
+            m_header.AppendAmountLine("", "----------");
+            m_header.AppendText("Total:");
             m_header.AppendColumnText(Money(BalAdd(PayrollFunds(), VendorFunds())), amountColumn, Align::Ends);
         }
         AddSeparator();
@@ -135,28 +104,37 @@ bool CPayrollDataRequestFormatter::AddPaycheckDetail() {
 bool CPayrollDataRequestFormatter::AddTaxAdjustmentDetail() {
     const BalType total = Request().GetTaxAdjustmentTotal();
     if (!total.IsNonZero()) return true;
-    m_detail.AppendText(IsLarge(total) ? "\nTax Adjustments*:\n\nTax" : "\nTax Adjustments:\n\nTax");
-    m_detail.AppendColumnText("Amount", amountColumn, Align::Ends);
-    m_detail.AppendText("\n");
+    m_detail.AppendText(IsLarge(total) ? "\nTax Adjustments*:\n\n" : "\nTax Adjustments:\n\n");
+    m_detail.AppendAmountLine("Tax", "Amount");
     for (const auto& [item, amount] : Request().GetTaxAdjustments())
-        if (amount.IsNonZero()) AddAmountLine(m_detail, item, amount);
-    m_detail.AppendColumnText("-----------", amountColumn, Align::Ends);
-    m_detail.AppendText("\n");
-    AddAmountLine(m_detail, "Total:", total);
+        if (amount.IsNonZero()) m_detail.AppendAmountLine(item, Money(amount));
+    m_detail.AppendAmountLine("", "-----------");
+    m_detail.AppendAmountLine("Total:", Money(total));
     if (IsLarge(total)) m_detail.AppendText(TaxRateHelp());
     return true;
+}
+
+// The access rules of the employee list decide. The first refusal is logged, and the send goes on.
+bool CPayrollDataRequestFormatter::MayShowEmployee(std::uint32_t record) {
+    if (!DLPEngine::ISDLPApplicableForType(nameList, AccessToSync, nullptr)) return true;
+    DLPEngine* const rules = DLPEngine::getInstance();
+    if (!rules || rules->IsAccessAllowed(nameList, static_cast<std::int32_t>(record), AccessToView)) return true;
+    if (!std::exchange(m_refusalLogged, true)) {
+        Log::Error("DLPError module=payroll entityType=EMPLOYEE error=Atleast one employee which needs to be send to "
+                   "payroll service is not permitted for this DLP user");
+    }
+    return false;
 }
 
 // Records that the service has confirmed since the summary was calculated are left out.
 bool CPayrollDataRequestFormatter::AddEmployeeAddAndModLines() {
     const std::int16_t next = GetPPayrollDynPrefs()->GetServerNextEmployeeID();
-    HiddenEmployees hidden;
     m_detail.AppendText("\n\n");
     for (const CWendraSummaryData::Entity& employee : m_summary->GetNewEmployees())
-        if (employee.serviceID >= next && !hidden.Has(employee))
+        if (employee.serviceID >= next && MayShowEmployee(employee.listElement))
             AddNameLine(m_detail, "Added employee:", employee.name);
     for (const CWendraSummaryData::Entity& employee : m_summary->GetModifiedEmployees())
-        if (employee.serviceID < next && !hidden.Has(employee))
+        if (employee.serviceID < next && MayShowEmployee(employee.listElement))
             AddNameLine(m_detail, "Modified employee:", employee.name);
     return true;
 }

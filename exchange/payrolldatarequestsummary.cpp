@@ -191,11 +191,12 @@ void CPayrollDataRequestSummary::AddNewPaycheck(const TransTag& paycheck, DateTy
     if (amounts.directDeposit.IsNonZero()) ++m_counts.directDepositPaychecks;
 
     const TargType& own = *paycheck.GetTarget(ownLine);
-    const std::string payee = own.GetName().GetName();
+    const auto employee = own.GetName();
+    const std::string payee = employee.GetName();
     CheckDate(payee, date, amounts, own.GetPayrollEverSent() == SentUnanswered);
     if (!m_lateDirectDeposit) {
         AddPaycheckToRun(date, {paycheck.GetMaster()->GetRefNumber().str(), payee, amounts.gross,
-                                BalAbs(own.GetAmount()), amounts.directDeposit});
+                                BalAbs(own.GetAmount()), amounts.directDeposit, employee.GetRecNum()});
     }
     Percent(1, false);
 }

@@ -41,14 +41,8 @@ bool CPayrollDataResponseFormatter::BuildDetail() {
 
 void CPayrollDataResponseFormatter::AddActualFunds() {
     const CPayrollDataResponseSummary& response = Response();
-    const auto addLine = [this](std::string_view label, std::string_view value) {
-        constexpr std::int32_t amountColumn = 44;
-        m_text.AppendText(label);
-        m_text.AppendColumnText(value, amountColumn, Align::Ends);
-        m_text.AppendNewlines(1);
-    };
     const auto addAmount = [&](std::string_view label, const OEPayrollAmount& amount) {
-        addLine(label, amount.GetText().View());
+        m_text.AppendAmountLine(label, amount.GetText().View());
     };
     const OEPayrollAmount fee = response.GetServiceFee(), excess = response.GetExcessTaxFunds();
 
@@ -61,7 +55,7 @@ void CPayrollDataResponseFormatter::AddActualFunds() {
     OEPayrollAmount total = fee;
     for (const OEPayrollAmount& part : {response.GetDirectDepositAmount(), response.GetTaxAmount(), excess})
         total.Add(part);
-    addLine("", "-----------");
+    m_text.AppendAmountLine("", "-----------");
     addAmount("Total payment", total);
     m_text.AppendNewlines(1);
     if (const OEString account = response.GetFundingAccountName(); !account.IsEmpty())

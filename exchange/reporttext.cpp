@@ -15,7 +15,7 @@ std::size_t Offset(std::string_view text, std::int64_t number) {
 }
 
 constexpr std::size_t maxLineSize = 500;
-constexpr std::size_t separatorWidth = 67;
+constexpr char separator[] = "\n-------------------------------------------------------------------\n";
 
 } // namespace
 
@@ -34,10 +34,16 @@ void ReportText::AppendColumnText(std::string_view text, std::int32_t column, Al
     m_text += text;
 }
 
+void ReportText::AppendAmountLine(std::string_view label, std::string_view amount) {
+    AppendText(label);
+    AppendColumnText(amount, amountColumn, Align::Ends);
+    AppendNewlines(1);
+}
+
 void ReportText::AppendNewlines(std::int32_t count) {
     if (count >= 1) AppendText(std::string(static_cast<std::size_t>(count), '\n'));
 }
 
 void ReportText::AppendSeparator() {
-    if (m_text.size() < m_limit) m_text += "\n" + std::string(separatorWidth, '-') + "\n";
+    if (m_text.size() < m_limit) m_text += separator;
 }

@@ -169,7 +169,7 @@ bool CWendraDataFormatter::AddPayrollRunSummary(ReportText& text, bool directDep
         AddAmounts(text, run, directDepositOnly);
         for (const CWendraSummaryData::Paycheck& paycheck : run.paychecks) {
             text.AppendText(paycheck.checkNumber.empty() ? "TOPRINT" : paycheck.checkNumber);
-            text.AppendColumnText(paycheck.employee, nameColumn);
+            if (MayShowEmployee(paycheck.employeeRecord)) text.AppendColumnText(paycheck.employee, nameColumn);
             AddAmounts(text, paycheck, directDepositOnly);
         }
     }

@@ -10,18 +10,12 @@ VendorDataResponseFormatter::VendorDataResponseFormatter(BalType fee, BalType di
     : m_fee(fee), m_directDeposit(directDeposit), m_vendorDetail(std::move(detail)) {}
 
 void VendorDataResponseFormatter::AddActualFunds() {
-    constexpr std::int32_t amountColumn = 44;
-    const auto addLine = [&](const char* label, const std::string& value) {
-        m_report.AppendText(label);
-        m_report.AppendColumnText(value, amountColumn, Align::Ends);
-        m_report.AppendText("\n");
-    };
     const auto dollars = [](BalType amount) { return Util::FormatText("%.2f", Bal2Double(amount)); };
     m_report.AppendText("Actual funds to be withdrawn:\n");
-    addLine("Direct Deposit service fee", dollars(m_fee));
-    addLine("Direct Deposit", dollars(m_directDeposit));
-    addLine("", "-----------");
-    addLine("Total payment", dollars(BalAdd(m_fee, m_directDeposit)));
+    m_report.AppendAmountLine("Direct Deposit service fee", dollars(m_fee));
+    m_report.AppendAmountLine("Direct Deposit", dollars(m_directDeposit));
+    m_report.AppendAmountLine("", "-----------");
+    m_report.AppendAmountLine("Total payment", dollars(BalAdd(m_fee, m_directDeposit)));
     m_report.AppendText("\n");
 
     CAccnt account;
@@ -33,7 +27,7 @@ void VendorDataResponseFormatter::AddActualFunds() {
 Util::TString VendorDataResponseFormatter::GetVendorReport() {
     m_report.Clear();
     AddActualFunds();
-    m_report.AppendText("\n-------------------------------------------------------------------\n");
+    m_report.AppendSeparator();
     m_report.AppendReport(m_vendorDetail.str());
     return std::string(ReadOfxText(OEString(m_report.Text())).View());
 }

@@ -18,6 +18,7 @@ protected:
     bool AddVendorPaymentRunSummary(ReportText& text) override;
     bool AddVoidedVendorPaymentLines(ReportText& text) override;
     bool AddPaycheckDetail() override;
+    bool MayShowEmployee(std::uint32_t record) override;
 
 private:
     const CPayrollDataRequestSummary& Request() const;
@@ -28,4 +29,6 @@ private:
     bool ShowsFunds() const;
     BalType PayrollFunds() const; // the amount that the service will withdraw
     BalType VendorFunds() const;
+
+    bool m_refusalLogged = false;
 };

@@ -13,11 +13,13 @@ class PAYROLL_API ReportText {
 public:
     static constexpr std::size_t defaultLimit = 65000;
     static constexpr std::size_t unlimited = std::string::npos;
+    static constexpr std::int32_t amountColumn = 44;
     explicit ReportText(std::size_t limit = defaultLimit) : m_limit(limit) {}
 
     void AppendText(std::string_view text);
     // Writes into the last line, replacing its contents from that position on.
     void AppendColumnText(std::string_view text, std::int32_t column, Align align = Align::Starts);
+    void AppendAmountLine(std::string_view label, std::string_view amount); // the amount ends at amountColumn
     void AppendNewlines(std::int32_t count);
     void AppendSeparator();
     void AppendReport(std::string_view report) { m_text += report; } // unlimited: `report` was already limited

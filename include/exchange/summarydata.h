@@ -35,6 +35,7 @@ public:
         BalType gross;
         BalType net;
         BalType directDeposit;
+        std::uint32_t employeeRecord = 0;
     };
     struct PayrollRun { // the paychecks of one day
         DateType32 date;

@@ -63,6 +63,8 @@ protected:
     virtual bool AddVoidedVendorPaymentLines(ReportText& /*text*/) { return false; }
     virtual bool AddPaycheckDetail() { return false; }
 
+    virtual bool MayShowEmployee(std::uint32_t /*record*/) { return true; } // otherwise the name is left out
+
     // The texts of the service statuses in a response. `status` may be null. Each returns "" if there is nothing to
     // show.
     static std::string BuildDirectDepositStatusDetail(const OEDirectDepositStatus* status);

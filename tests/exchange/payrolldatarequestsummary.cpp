@@ -2,6 +2,7 @@
 
 #include "app/example/example.h"
 #include "app/example/services.h"
+#include "exchange/payrolldatarequestformatter.h"
 #include "exchange/psqueue.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/psidqueries.h"
@@ -18,6 +19,8 @@
 #include "service/servicerecordchange.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
+
+#include <gmock/gmock.h>
 
 namespace {
 
@@ -191,6 +194,20 @@ TEST_F(DataRequest, AddsUpTaxAdjustmentsByItem) {
     ASSERT_EQ(sums.size(), 2u);
     EXPECT_EQ(sums.at(paid.GetName()), BalFromCents(700));
     EXPECT_EQ(sums.at(owed.GetName()), BalFromCents(500));
+
+    const auto summary = std::make_shared<CPayrollDataRequestSummary>();
+    ASSERT_TRUE(summary->Calculate());
+    CPayrollDataRequestFormatter formatter;
+    formatter.SetSummary(summary);
+    EXPECT_EQ(formatter.GetSummary(SummaryLineTaxAdjustments), "Tax adjustments*: 12.00");
+    EXPECT_THAT(formatter.GetDetail(),
+                testing::HasSubstr("\nTax Adjustments*:\n\n"
+                                   "Tax                                   Amount\n"
+                                   "Medicare Company                        5.00\n"
+                                   "Medicare Employee                       7.00\n"
+                                   "                                 -----------\n"
+                                   "Total:                                 12.00\n"
+                                   "\n\n*Tax Adjustments may be a result of changes"));
 }
 
 } // namespace

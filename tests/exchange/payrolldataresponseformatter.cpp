@@ -14,7 +14,10 @@ namespace {
 
 class Confirmation : public BakeryTest {
 public:
-    Confirmation() { example::GiveServices(); }
+    Confirmation() {
+        example::GiveServices();
+        response.AppendPayrollTx(transaction);
+    }
 
     void AddLine(const char* account, const char* amount, bool directDeposit = false) {
         auto* line = new OETxLine;
@@ -30,7 +33,7 @@ public:
     }
 
     OEPayrollRs response;
-    OEPayrollTx* transaction = new OEPayrollTx;
+    OEPayrollTx* transaction = new OEPayrollTx; // owned by the response
     std::shared_ptr<CPayrollDataResponseSummary> summary = std::make_shared<CPayrollDataResponseSummary>();
 };
 
@@ -39,7 +42,6 @@ TEST_F(Confirmation, ListsTheFundsToBeWithdrawn) {
     AddLine("", "1200.5", true);
     AddLine(fees.c_str(), "12.25");
     transaction->SetAccountName("Checking");
-    response.AppendPayrollTx(transaction);
     summary->SetResponse(&response, nullptr, nullptr);
     EXPECT_EQ(Report(),
               "Actual funds to be withdrawn:\n"
@@ -55,6 +57,33 @@ TEST_F(Confirmation, ListsTheFundsToBeWithdrawn) {
     EXPECT_EQ(Report(COnlineSendManager::PayrollData, 1), "");
     EXPECT_EQ(Report(COnlineSendManager::TaxServiceStatus), "");
     EXPECT_EQ(Report(COnlineSendManager::ServerWarning), "");
+}
+
+TEST_F(Confirmation, ExplainsTheStatusOfEachService) {
+    OEPayrollDateTime day;
+    day.SetDate(2024, 4, 1);
+    OETaxServiceStatus tax;
+    OEDirectDepositStatus deposits;
+    summary->SetResponse(nullptr, &tax, &deposits);
+
+    tax.SetTaxServiceMode(OEModeActive);
+    tax.SetDateActive(day);
+    EXPECT_EQ(Report(COnlineSendManager::TaxServiceStatus), "Tax service active date: 04/01/2024\n");
+
+    auto* const termination = new OETaxServiceTermination;
+    termination->SetDateTermination(day);
+    termination->SetFundsDisbursed(true);
+    tax.SetTermination(termination);
+    tax.SetTaxServiceMode(OEModeTerminated);
+    tax.SetReason("At your request");
+    EXPECT_EQ(Report(COnlineSendManager::TaxServiceStatus),
+              "Server message:\nAt your request\n"
+              "Tax service was terminated as of 04/01/2024\n"
+              "Halvern payroll service will disburse funds collected for tax payments.\n"
+              "Halvern payroll service will NOT file your tax forms at end of this year.\n");
+
+    deposits.SetLimit(*OEPayrollAmount::Read("50000"));
+    EXPECT_EQ(Report(COnlineSendManager::DirectDepositStatus), "Direct deposit limit: 50000.00\n");
 }
 
 } // namespace

@@ -141,7 +141,10 @@ TEST_F(SummaryTexts, NamesThatTheUserMayNotSeeAreLeftOut) {
     for (std::size_t i = 0; i < 3; ++i) {
         const std::string line = "Added employee:          " + employees[i].name + "\n";
         EXPECT_EQ(report.find(line) != report.npos, i == 2) << line;
+        const std::string inTable = employees[i].name + "  ";
+        EXPECT_EQ(report.find(inTable) != report.npos, i == 2) << inTable;
     }
+    EXPECT_THAT(report, HasSubstr("TOPRINT                               3,200.00         0.00     2,125.50\n"));
     EXPECT_EQ(log.Count(Util::LogError), 1);
 }
 
