@@ -5,12 +5,11 @@
 #include "foundation/checkedreads.h"
 #include "foundation/payrollstatus.h"
 #include "foundation/performancemonitor.h"
-#include "host/corekit/inifile.h"
+#include "foundation/psdebug.h"
 #include "host/corekit/log.h"
 #include "host/corekit/scopedvalue.h"
 #include "host/hostbase/notify.h"
 #include "host/hostbase/payloads.h"
-#include "host/hostbase/product.h"
 #include "host/ofxmodel/file.h"
 #include "host/ofxmodel/parser.h"
 #include "host/ofxmodel/utility.h"
@@ -79,9 +78,7 @@ std::string Describe(const OEParseException& exception) {
 
 } // namespace
 
-bool SendPayrollErrorLogging() {
-    return ReadSetting(GetVXDataIniFileName().str(), "PayrollService", "SendPayrollErrorLogging") == "Y";
-}
+bool SendPayrollErrorLogging() { return DeveloperSetting("SendPayrollErrorLogging") == "Y"; }
 
 // --- items
 

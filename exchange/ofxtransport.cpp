@@ -6,12 +6,10 @@
 #include "foundation/payrollstatus.h"
 #include "foundation/psdebug.h"
 #include "foundation/supportmodes.h"
-#include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/corekit/memory.h"
 #include "host/dialogkit/form.h"
 #include "host/dialogkit/messages.h"
-#include "host/hostbase/product.h"
 #include "host/ofxmodel/network.h"
 #include "host/small/squeeze.h"
 #include "host/wageassets/resources.h"
@@ -20,7 +18,6 @@
 #include "service/servicesguide.h"
 #include "sync/nonddhelper.h"
 
-#include <algorithm>
 #include <charconv>
 #include <optional>
 #include <string_view>
@@ -228,8 +225,7 @@ bool COfxPayrollHttpRequestManager::MaybeGetResponseFileName() {
     m_useLocalFile = PSDebugFlag("DebugOFXResponseFileLocal", false);
     m_localFile.clear();
     if (GetSupportModes().qaTest) {
-        m_localFile = ReadSetting(GetVXDataIniFileName().str(), "PayrollService", "DebugOFXResponseFile").value_or("");
-        m_localFile.resize(std::min(m_localFile.size(), maxReplyFileName));
+        m_localFile = DeveloperSetting("DebugOFXResponseFile").substr(0, maxReplyFileName);
         if (m_localFile == "ASK" && !(m_useLocalFile = AskForReplyFile(m_localFile))) m_localFile.clear();
     }
     if (m_localFile.empty()) m_useLocalFile = false;

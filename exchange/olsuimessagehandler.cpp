@@ -17,6 +17,7 @@
 #include "resources/texts/restrictions.h"
 #include "resources/texts/service.h"
 #include "rules/latepayments.h"
+#include "service/sessionpin.h"
 #include "updates/updatechannels.h"
 
 #include <string.h>
@@ -143,10 +144,9 @@ void* COLSUIMessageHandler::HandlePromptForLiability(COLSMessage* message) {
 
 void* COLSUIMessageHandler::HandleGetPin(COLSMessage* message) {
     auto* const out = message->GetParam<char>(OLSParam::PinBuffer);
-    const std::size_t limit = ValueOf<std::uint32_t>(*message, OLSParam::PinLimit);
+    const std::uint32_t limit = ValueOf<std::uint32_t>(*message, OLSParam::PinLimit);
     if (!out) return nullptr;
-    memset(out, 0, limit + 1);
-    constexpr std::size_t maxPinLength = 25;
+    memset(out, 0, std::size_t{limit} + 1);
     constexpr std::int32_t pinPromptOption = 851; // the host layer ignores it
     char pin[maxPinLength + 1] = {};
     const bool given = OLPayrollGetPin(pin, pinPromptOption) && pin[0] != '\0';

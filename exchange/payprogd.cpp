@@ -1,11 +1,10 @@
 #include "exchange/payprogd.h"
 
-#include "foundation/putils.h"
+#include "foundation/psdebug.h"
 #include "foundation/supportmodes.h"
 #include "host/corekit/folders.h"
-#include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
-#include "host/hostbase/product.h"
+#include "host/hostbase/clocktime.h"
 #include "host/hostbase/texts.h"
 #include "host/ofxmodel/network.h"
 #include "host/small/animctl.h"
@@ -24,18 +23,18 @@ namespace {
 constexpr char agentName[] = "payrollwebexchange.dll";
 constexpr std::size_t maxAgentNameLength = 255;
 constexpr std::size_t pathLimit = 260;
+constexpr std::size_t phaseTextSize = 100;
+constexpr std::int32_t exchangeMode = 1; // of the network request
 
 void OFXConnLogCallback(const char* message, std::int32_t severity, const char* area) {
-    Log::Trace("[%s] %s [SEV%d %s]\n", GetDateTimeStamp(), message ? message : "(no message)", severity,
-               area ? area : "(no area)");
+    Log::Trace("[%s] %s [SEV%d %s]\n", DateAndTimeToString(GetVXSystemTime(), FourDigitYear),
+               message ? message : "(no message)", severity, area ? area : "(no area)");
 }
 
 // In QA test mode, a developer setting can override the agent name.
 std::string AgentName() {
     if (!GetSupportModes().qaTest) return agentName;
-    return ReadSetting(GetVXDataIniFileName().str(), "PayrollService", "DebugServerAgent")
-        .value_or(agentName)
-        .substr(0, maxAgentNameLength);
+    return DeveloperSetting("DebugServerAgent", agentName).substr(0, maxAgentNameLength);
 }
 
 std::string TemporaryFolder() {
@@ -110,7 +109,7 @@ OENetRequest* PSSessionBase::NewNetRequest() {
         request = nullptr;
     }
     SetStatus(PSStepConnect, PSKindNetwork, request ? PSStatSuccess : PSStatStarted);
-    if (request) request->SetMode(1);
+    if (request) request->SetMode(exchangeMode);
     return m_request = request;
 }
 
@@ -127,7 +126,7 @@ void PSSessionBase::UpdateSessionStatus(OEOpCode op, void* a, void* b) {
     const auto soFar = static_cast<std::int64_t>(reinterpret_cast<std::intptr_t>(a));
     const auto total = static_cast<std::int64_t>(reinterpret_cast<std::intptr_t>(b));
     const std::int32_t before = m_animationState;
-    char text[100] = {};
+    char text[phaseTextSize] = {};
     switch (op) {
     case OEOpSending:
         if (soFar == total && soFar >= 1) {

@@ -1,4 +1,5 @@
 // The progress form of an online session: its events, label and bar, and the exchange that runs inside it.
+#include "exchange/historicalpaychecks.h"
 #include "exchange/payprogd.h"
 #include "host/corekit/log.h"
 #include "host/corekit/scopedvalue.h"
@@ -8,7 +9,6 @@
 #include "host/hostshell/messages.h"
 #include "host/ofxmodel/network.h"
 #include "host/small/animctl.h"
-#include "host/storedsettings/dbpreferences.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/clock.h"
 #include "host/windows/screen.h"
@@ -25,15 +25,7 @@ constexpr std::int32_t animationBitmap = 32309;
 constexpr std::int32_t animationHeight = 95;
 constexpr std::int32_t buttonFaceColor = 15; // for GetSysColor
 constexpr std::size_t maxDescriptionLength = 199;
-
-// Records that the paychecks of earlier years have been sent, so that they are not sent again.
-void NoteHistoricalPaychecksSent() {
-    constexpr char preference[] = "CLOUDDATA_MARKEDANDSENT";
-    Util::TString sent;
-    if (!DBPreferences::GetCompanyDBPreference(preference, sent).Succeeded() || sent != "FALSE") return;
-    DBPreferences::SetCompanyDBPreference(preference, "TRUE");
-    Log::Trace("StartStatusDialog: Historical Paychecks sent successfully to PSP.");
-}
+constexpr std::int64_t almostDone = 99; // the percentage of a transfer whose size is unknown
 
 } // namespace
 
@@ -192,7 +184,7 @@ void PSSessionBase::SetBytesSoFar(std::int64_t soFar, std::int64_t total, bool r
     if (soFar == m_bytesSoFar && total == m_bytesTotal) return;
     m_bytesSoFar = static_cast<std::int32_t>(soFar);
     m_bytesTotal = static_cast<std::int32_t>(total);
-    const std::int64_t percent = total != 0 ? soFar * 100 / total : soFar < 1 ? 0 : 99;
+    const std::int64_t percent = total != 0 ? soFar * 100 / total : soFar < 1 ? 0 : almostDone;
     UpdateProgressBar(static_cast<std::int16_t>(percent));
 }
 

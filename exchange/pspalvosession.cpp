@@ -2,6 +2,7 @@
 
 #include "efile/vendorpaymenthandler.h"
 #include "exchange/formatterfactory.h"
+#include "exchange/historicalpaychecks.h"
 #include "exchange/onlinesendmanager.h"
 #include "exchange/psqueue.h"
 #include "exchange/summarydata.h"
@@ -10,7 +11,6 @@
 #include "foundation/payrolltracking.h"
 #include "foundation/performancemonitor.h"
 #include "foundation/trackedrealm.h"
-#include "host/storedsettings/dbpreferences.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/clock.h"
 #include "resources/texts/progress.h"
@@ -21,12 +21,6 @@
 PSPalvoSession* PSPalvoSession::_pPaySession = nullptr;
 
 namespace {
-
-// Whether paychecks of earlier years are marked to send and not yet confirmed by a successful exchange.
-bool HistoricalPaychecksPending() {
-    Util::TString sent;
-    return DBPreferences::GetCompanyDBPreference("CLOUDDATA_MARKEDANDSENT", sent).Succeeded() && sent == "FALSE";
-}
 
 void TrackHistoricalPaychecks(std::uint32_t elapsed) {
     TrackAction("PAYROLL_HISTPAYCHECK", "OPEN_SENDCENTRE", "SEND_PAYCHECKS",

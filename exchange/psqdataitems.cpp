@@ -29,6 +29,8 @@ using EmployeeManagement::SubscriptionDrivenBehaviors;
 
 namespace {
 
+constexpr char refusedToken[] = "-1";
+
 OEString ServiceToken() { return TextOrNoValue(GetPPayrollDynPrefs()->GetWendraToken().c_str()); }
 
 std::unique_ptr<OESyncRq> NewSyncRequest(bool rejectIfMissing) {
@@ -41,7 +43,7 @@ std::unique_ptr<OESyncRq> NewSyncRequest(bool rejectIfMissing) {
     return request;
 }
 
-void TraceWithTime(Log::Format format) { Log::Trace(format, DateAndTimeToString(GetVXSystemTime(), 0)); }
+Util::TString TimeText() { return DateAndTimeToString(GetVXSystemTime(), FourDigitYear); }
 
 // Null when the response is of another type.
 OEPayrollUpdateRs* AsUpdateResponse(OEDataObj* response) {
@@ -84,13 +86,13 @@ bool CPayrollUpdateQueueItem::ValidateResponse() const {
             ? "pPayrollUpdateRs->ValidateTag(OE_ID_TOKEN)"
             : nullptr;
     if (failed) Log::CheckFailed(failed);
-    else if (!(response->GetToken() == "-1")) return true;
+    else if (response->GetToken() != refusedToken) return true;
     RecordResponse(PSKindResponses, failed ? PSStatNotProcessed : PSStatTokenRefused);
     return false;
 }
 
 bool CPayrollUpdateQueueItem::ProcessResponse() {
-    TraceWithTime("PS_INFO: Processing response to update request...\t[%s]\n");
+    Log::Trace("PS_INFO: Processing response to update request...\t[%s]\n", TimeText());
     OEPayrollUpdateRs* const response = AsUpdateResponse(m_pOfxResponse);
     PSStatErrCode code = PSStatNotProcessed;
     bool noService = false;
@@ -265,7 +267,7 @@ bool CPayrollDataQueueItem::ValidateResponse(bool& serverError) {
 }
 
 bool CPayrollDataQueueItem::ProcessResponse() {
-    TraceWithTime("PS_INFO: Processing response to data request...\t[%s]\n");
+    Log::Trace("PS_INFO: Processing response to data request...\t[%s]\n", TimeText());
     bool serverError = false;
     const bool valid = ValidateResponse(serverError);
     OEPayrollUpdateRs* const response = GetUpdateResponse();

@@ -38,8 +38,8 @@
 namespace {
 
 // Process-wide state of the sign-on date check.
-std::int16_t toleratedDays = -1;
-std::uint16_t toleranceExtra = 0;
+constexpr std::int16_t noDateLimit = -1;
+std::int16_t toleratedDays = noDateLimit;
 bool outOfTolerance = false;
 
 std::string LocalTimeText(std::int64_t seconds) { // "Wed Jan  3 14:05:00 2024"
@@ -52,8 +52,9 @@ std::string LocalTimeText(std::int64_t seconds) { // "Wed Jan  3 14:05:00 2024"
 
 std::string SubscriptionNumber() {
     const std::unique_ptr<PayrollValidator> validator(PayrollValidator::GetPayrollValidator());
+    constexpr FSService anyService = -1;
     char id[100] = {};
-    if (validator) validator->GetCompanySubscriptionID(id, nullptr, -1);
+    if (validator) validator->GetCompanySubscriptionID(id, nullptr, anyService);
     return std::to_string(std::strtoll(id, nullptr, 10));
 }
 
@@ -136,10 +137,7 @@ bool COfxPayrollQueueItem::AddRequestToMessageSet(OERequest* request) {
 
 // --- sign-on
 
-void SetSignOnDateTolerance(std::int16_t days, std::uint16_t other) {
-    toleratedDays = days;
-    toleranceExtra = other;
-}
+void SetSignOnDateTolerance(std::int16_t days, std::uint16_t) { toleratedDays = days; }
 
 bool IsSignOnDateOutOfTolerance() { return outOfTolerance; }
 
@@ -188,14 +186,13 @@ bool CPayrollSignOnQueueItem::ProcessResponse() {
 
 PSStatErrCode CPayrollSignOnQueueItem::CheckSignOn(const OESignOnRs& response, const OEStatus& status) {
     constexpr std::int64_t toleratedSeconds = 1800;
-    if (const std::uint16_t severity = status.GetSeverity();
-        severity == OESeverityWarning || severity == OESeverityError) {
+    const std::uint16_t severity = status.GetSeverity();
+    if (severity == OESeverityWarning || severity == OESeverityError) {
         m_payrollQueue.InvalidateConnectTime();
         return status.ValidateTag(OE_ID_CODE) ? PSStatusLog::MapOFXStatusToPSStat(status.GetCode())
                                               : PSStatSignOnRefused;
-    } else if (severity != OESeverityInfo) {
-        return PSStatSuccess;
     }
+    if (severity != OESeverityInfo) return PSStatSuccess;
     m_payrollQueue.SetConnectTime(response.GetDtServer());
     const std::int64_t clockSkew = response.GetDtServer().GetTimeT() - Clock::Seconds();
     if (std::abs(clockSkew) <= toleratedSeconds || !PSDebugFlag("DebugOFXSyncServerTime", true)) return PSStatSuccess;
@@ -288,7 +285,6 @@ void CPayrollEnrollQueueItem::SetTesting(const OEString& value) {
 }
 
 const StateReset stateReset([] {
-    toleratedDays = -1;
-    toleranceExtra = 0;
+    toleratedDays = noDateLimit;
     outOfTolerance = false;
 });

@@ -48,7 +48,7 @@ private:
 };
 
 // Sets how many days the service's date may differ from today's when the clock has to be set; -1 means no limit. The
-// second value is stored but not used.
+// second value is ignored.
 void SetSignOnDateTolerance(std::int16_t days, std::uint16_t other);
 bool IsSignOnDateOutOfTolerance(); // in the last sign-on
 

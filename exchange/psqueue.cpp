@@ -34,6 +34,11 @@ namespace {
 
 PSPalvoSession* Session() { return PSPalvoSession::_pPaySession; }
 
+// Progress within a phase, in percent.
+constexpr std::int32_t requestChecked = 10, replyParsed = 90;
+
+constexpr std::int16_t uploadUnconfirmed = 1; // the error recovery state until the service's reply is stored
+
 PayrollServiceTransferType lastType = DefaultTransfer; // used again if no service of the company decides the type
 
 PayrollServiceTransferType TypeOfCompany() {
@@ -256,7 +261,6 @@ std::unique_ptr<OEBuffer> COfxPayrollQueue::BuildRequestBuffer() {
 }
 
 bool COfxPayrollQueue::BuildRequestMsgSetWrappers(OERequest* request) {
-    m_progress.percent = 5;
     m_progress.done = 0;
     m_progress.total = static_cast<std::int32_t>(GetItems().size());
     SetProcessingPercent(ProgressPhase::CollectingRequests, 0, 0, 0);
@@ -278,7 +282,7 @@ std::unique_ptr<OEBuilder> COfxPayrollQueue::CreateBuilder() { return std::make_
 // Missing tags only cause a warning: the service decides whether it accepts the request.
 bool COfxPayrollQueue::CheckAllRequiredTags(OEFileRq* file, OEString& message) {
     if (!COfxQueue::CheckAllRequiredTags(file, message)) VXWarnMsgO({HERE}, message.View());
-    SetProcessingPercent(ProgressPhase::BuildingRequest, 10, 0, 0);
+    SetProcessingPercent(ProgressPhase::BuildingRequest, requestChecked, 0, 0);
     return true;
 }
 
@@ -292,7 +296,7 @@ bool COfxPayrollQueue::ValidBuildRequestStatus(OEBuildStatus status, OEBuffer*) 
 }
 
 COfxHttpRequestManager* COfxPayrollQueue::GetOfxHttpRequestManager() {
-    if (m_currentItemIsData && !GetPPayrollDynPrefs()->SetErrorRecoveryState(1)) {
+    if (m_currentItemIsData && !GetPPayrollDynPrefs()->SetErrorRecoveryState(uploadUnconfirmed)) {
         SetStatInfo(PSStatNotPrepared); // if the file cannot be written, the reply could not be recorded either
         return nullptr;
     }
@@ -327,7 +331,7 @@ bool COfxPayrollQueue::CheckResponseParseStatus(OESimpleParser* parser, OEParseS
         Session()->SetStatus(PSStepParseReply, PSKindReply, code, message.GetText());
     }
     if (!PSStatusLog::IsStatusOK(code)) return false;
-    SetProcessingPercent(ProgressPhase::ReadingReply, 90, 0, 0);
+    SetProcessingPercent(ProgressPhase::ReadingReply, replyParsed, 0, 0);
     return true;
 }
 
@@ -378,14 +382,11 @@ void COfxPayrollQueue::SetProcessingPercent(std::int32_t phase, std::int32_t per
         label += Util::FormatText(ResourceText(text::ProgressDoneOfTotal).c_str(), done, total);
     if (phase == ProgressPhase::BuildingRequest) Session()->HideProgressPercent(label.c_str());
     else Session()->ShowProcessingPercent(label.c_str(), m_progress.overall);
-    m_progress.lastPercent = percent;
-    m_progress.lastPhase = phase;
 }
 
 void COfxPayrollQueue::UpdateProgressPercentDone(std::int32_t phase, std::int32_t threshold) {
-    m_progress.percent = m_progress.done * 100 / std::max(m_progress.total, 1);
-    if (m_progress.percent > threshold)
-        SetProcessingPercent(phase, m_progress.percent, m_progress.done, m_progress.total);
+    const std::int32_t percent = m_progress.done * 100 / std::max(m_progress.total, 1);
+    if (percent > threshold) SetProcessingPercent(phase, percent, m_progress.done, m_progress.total);
     ++m_progress.done;
 }
 

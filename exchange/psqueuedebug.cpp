@@ -27,10 +27,6 @@ namespace {
 
 constexpr std::size_t maxUrlLength = 256, maxUserIdLength = 31;
 
-std::string DebugSetting(const char* key) {
-    return ReadSetting(GetVXDataIniFileName().str(), "PayrollService", key).value_or("");
-}
-
 std::string ServiceUserId() {
     const ClassicPayrollService* const record = CachedClassicServiceRecord();
     return record ? record->GetEsWendraUserID() : "";
@@ -48,10 +44,10 @@ bool StoreUserId(const std::string& userId) {
 
 // The settings apply once the user has confirmed them for this send. Returns false if the request must not be built.
 bool COfxPayrollQueue::ApplyDeveloperSettings() {
-    const std::string url = DebugSetting("DebugServerURL").substr(0, maxUrlLength);
-    std::string userId = DebugSetting("DebugForceUserID").substr(0, maxUserIdLength);
+    const std::string url = DeveloperSetting("DebugServerURL").substr(0, maxUrlLength);
+    std::string userId = DeveloperSetting("DebugForceUserID").substr(0, maxUserIdLength);
     if (userId == ServiceUserId()) userId.clear();
-    std::string test = DebugSetting("DebugSendTestFlag");
+    std::string test = DeveloperSetting("DebugSendTestFlag");
     if (test != "Y" && test != "ACH" && test != "TAX") test.clear();
     if (url.empty() && userId.empty() && test.empty()) return true;
 
@@ -113,7 +109,7 @@ void COfxPayrollQueue::TestUpdateResponse() {
 }
 
 bool DebugIgnoreServerIDs() {
-    const std::string value = DebugSetting("DebugIgnoreServerIDs");
+    const std::string value = DeveloperSetting("DebugIgnoreServerIDs");
     if (!value.starts_with('Y') && value != "AUTO") return false;
     const COfxPayrollQueue* queue = COfxPayrollQueue::GetQueue();
     return queue && queue->UsingLocalRSFile();

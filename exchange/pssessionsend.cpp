@@ -29,7 +29,6 @@
 
 namespace {
 
-constexpr std::uint32_t pinLength = 25;
 constexpr std::uint32_t stepUpCategory = 242;
 constexpr char stepUpFlow[] = "RUNPAYROLL";
 constexpr char stepUpFeature[] = "PAYROLLKYBMFA";
@@ -47,9 +46,9 @@ public:
 
 // Returns false if the user gave no PIN.
 bool AskForPin(COLSMessageHandler* handler) {
-    char pin[pinLength + 1] = {};
-    const bool given = COnlineSendManager::GetPinFromHandler(handler, pin, pinLength);
-    pin[pinLength] = '\0';
+    char pin[maxPinLength + 1] = {};
+    const bool given = COnlineSendManager::GetPinFromHandler(handler, pin, maxPinLength);
+    pin[maxPinLength] = '\0';
     if (given) SetSessionPin(pin);
     explicit_bzero(pin, sizeof pin);
     return given;

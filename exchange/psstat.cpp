@@ -63,7 +63,7 @@ bool PSStatusLog::SetStatus(PSStatDesc desc, PSStatErrKind kind, PSStatErrCode c
     constexpr std::int32_t infoLimit = 1000, paramLimit = 5000, serverLimit = 3000;
     constexpr std::int32_t minAppendLength = 4; // a line end and a few characters
     if (m_logging && m_code == PSStatNothing)
-        Log::Trace("\n\nOnline Payroll Session: [%s]\n", DateAndTimeToString(GetVXSystemTime(), 0));
+        Log::Trace("\n\nOnline Payroll Session: [%s]\n", DateAndTimeToString(GetVXSystemTime(), FourDigitYear));
     if (m_code == PSStatSuccessWithText || m_code == PSStatAborted) return true;
 
     m_desc = desc;

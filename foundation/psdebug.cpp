@@ -10,17 +10,13 @@
 #include <memory>
 #include <string>
 
-namespace {
-
-std::string ReadSwitch(const char* key, const char* whenAbsent) {
+std::string DeveloperSetting(const char* key, const char* whenAbsent) {
     return ReadSetting(GetVXDataIniFileName().str(), "PayrollService", key).value_or(whenAbsent);
 }
 
-} // namespace
-
 bool PSDebugFlag(const char* key, bool whenAbsent) {
     if (!GetSupportModes().qaTest) return whenAbsent;
-    return ReadSwitch(key, whenAbsent ? "Y" : "N").starts_with('Y');
+    return DeveloperSetting(key, whenAbsent ? "Y" : "N").starts_with('Y');
 }
 
 void PSSetDebugUserID() {
@@ -34,7 +30,7 @@ void PSSetDebugUserID() {
     if (record->GetEsWendraUserID()[0]) return;
     constexpr std::size_t maxIdLength = 29;
     char id[32] = {};
-    ReadSwitch("DebugWendraUserID", "KZ-qofrgv").copy(id, maxIdLength);
+    DeveloperSetting("DebugWendraUserID", "KZ-qofrgv").copy(id, maxIdLength);
     record->SetEsWendraUserID(id);
     if (record->Write() != 0) Log::CheckFailed("record->Write() == 0");
 }

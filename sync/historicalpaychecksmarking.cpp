@@ -1,5 +1,6 @@
 #include "sync/historicalpaychecksmarking.h"
 
+#include "exchange/historicalpaychecks.h"
 #include "foundation/ddsendhelper.h"
 #include "foundation/payrolltracking.h"
 #include "foundation/trackedrealm.h"
@@ -36,7 +37,6 @@ constexpr std::uint32_t unreadableProgress = std::numeric_limits<std::uint32_t>:
 
 // Company preferences.
 constexpr char lastMarked[] = "CLOUDDATA_LASTPAYCHECK_MARKED";
-constexpr char markedAndSent[] = "CLOUDDATA_MARKEDANDSENT"; // a successful exchange sets it to "TRUE"
 constexpr char completeTill[] = "HISTORICALPAYCHECK_COMPLETETILLDATE";
 
 bool IsOn(const char* key) { return KillSwitchHelper::getInstance().IsFeatureEnabled(section, key); }

@@ -157,12 +157,9 @@ private:
         PSStatDesc desc = PSStepBuildRequest;
     };
     struct Progress {
-        std::int32_t percent = 0;
         std::int32_t done = 0;
         std::int32_t total = 0;
         std::int32_t overall = 0;
-        std::int32_t lastPercent = 0;
-        std::int32_t lastPhase = 0;
     };
     static COfxPayrollQueue* m_pQueue;
 

@@ -7,6 +7,7 @@
 #include "host/ofxmodel/testhooks.h"
 #include "host/small/animctl.h"
 #include "host/storedsettings/dbpreferences.h"
+#include "host/storehost/refuse.h"
 #include "host/windows/clock.h"
 #include "resources/forms.h"
 #include "tests/fixture/fixture.h"
@@ -177,7 +178,11 @@ TEST_F(ProgressTest, OldPaychecksAreSentOnce) {
         DBPreferences::GetCompanyDBPreference("CLOUDDATA_MARKEDANDSENT", stored);
         return stored;
     };
+    Refuse(StoreOperation::Write, {.table = "preference"}, 1, lockHeldElsewhere, 1);
+    EXPECT_EQ(after(PSStatSuccess, "FALSE"), "FALSE");
+    EXPECT_FALSE(log.Has("Historical Paychecks sent successfully"));
     EXPECT_EQ(after(PSStatSuccess, "FALSE"), "TRUE");
+    EXPECT_TRUE(log.Has("Historical Paychecks sent successfully"));
     EXPECT_EQ(after(PSStatNotProcessed, "FALSE"), "FALSE");
     EXPECT_EQ(after(PSStatSuccess, "LATER"), "LATER");
 }
