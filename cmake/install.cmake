@@ -13,7 +13,7 @@ foreach(name host payroll)
 endforeach()
 install(TARGETS libhost libpayroll EXPORT payroll INCLUDES DESTINATION ${header_folder})
 
-install(DIRECTORY include/ DESTINATION ${header_folder} PATTERN internal EXCLUDE)
+install(DIRECTORY include/ DESTINATION ${header_folder})
 
 # The host layer's headers, except those for tests and those that only their own folder includes.
 set(test_headers "statereset|testing|testhooks|faults")

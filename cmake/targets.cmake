@@ -36,3 +36,19 @@ function(add_object_library name)
     target_precompile_headers(${name} REUSE_FROM precompiled_code)
   endif()
 endfunction()
+
+# export_no_inline_functions(LIBRARY OBJECT_LIBRARY...): links the shared library with a version script that is made
+# from its objects.
+function(export_no_inline_functions library)
+  set(objects)
+  foreach(part ${ARGN})
+    list(APPEND objects $<TARGET_OBJECTS:${part}>)
+  endforeach()
+  set(tool ${CMAKE_SOURCE_DIR}/tools/make_exports.py)
+  set(script ${CMAKE_BINARY_DIR}/${library}.map)
+  add_custom_command(OUTPUT ${script} COMMAND Python3::Interpreter ${tool} ${CMAKE_NM} ${script} ${objects}
+    DEPENDS ${tool} ${objects} COMMAND_EXPAND_LISTS VERBATIM)
+  target_sources(${library} PRIVATE ${script})
+  target_link_options(${library} PRIVATE -Wl,--version-script=${script})
+  set_target_properties(${library} PROPERTIES LINK_DEPENDS ${script})
+endfunction()

@@ -61,3 +61,5 @@ HRESULT EFPPaymentAndFiling::DeletePaymentAndFilingTransactions() {
 }
 
 } // namespace EFP
+
+void TestCombinedFiling() {}

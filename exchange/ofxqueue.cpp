@@ -148,8 +148,16 @@ COfxQueue::COfxQueue(CompareFunction compare)
     else OEParseLogger::SetOn(false);
 }
 
+COfxQueue::COfxQueue(const COfxQueue& other)
+    : m_compare(other.m_compare), m_notifier(std::make_unique<COfxQueueEdListChanged>(*this)) {}
+
+COfxQueue& COfxQueue::operator=(const COfxQueue& other) {
+    m_compare = other.m_compare;
+    return *this;
+}
+
 COfxQueue::~COfxQueue() {
-    OEParseLogger::SetOn(m_parseLoggingWas);
+    if (m_parseLoggingWas) OEParseLogger::SetOn(*m_parseLoggingWas);
     m_notifier.reset();
 }
 

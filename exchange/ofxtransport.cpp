@@ -159,8 +159,8 @@ std::unique_ptr<OEBuffer> COfxHttpRequestManager::DeCompressResponse(OEBuffer* r
 
 // --- the payroll service
 
-OENetAccess* COfxPayrollHttpRequestManager::GetNetAccess() { return m_session.InitConnection(); }
-OENetRequest* COfxPayrollHttpRequestManager::GetNetRequest() { return m_session.NewNetRequest(); }
+OENetAccess* COfxPayrollHttpRequestManager::GetNetAccess() { return m_session->InitConnection(); }
+OENetRequest* COfxPayrollHttpRequestManager::GetNetRequest() { return m_session->NewNetRequest(); }
 
 OEString COfxPayrollHttpRequestManager::GetCompressionHeaders() { return "Halvern-VOZ-Compression: 2\r\n"; }
 
@@ -183,7 +183,7 @@ std::unique_ptr<OEBuffer> COfxPayrollHttpRequestManager::CompressRequest(OEBuffe
 
 bool COfxPayrollHttpRequestManager::OFXValidNetStatus(PSStatDesc desc, OENetStatus status) {
     const PSStatErrCode code = PSStatusLog::MapOENetToPSStat(status);
-    m_session.SetStatus(desc, PSKindNetwork, code);
+    m_session->SetStatus(desc, PSKindNetwork, code);
     return PSStatusLog::IsStatusOK(code);
 }
 
@@ -191,7 +191,7 @@ bool COfxPayrollHttpRequestManager::ValidNetStatusAfterSend(OENetRequest* reques
     if (OFXValidNetStatus(PSStepPostRequest, status)) return true;
     OEString header;
     request->GetResponseHeader(statusHeader, header);
-    m_session.SetStatus(PSStepReadReply, PSKindGateway, GatewayCode(header), header.GetText());
+    m_session->SetStatus(PSStepReadReply, PSKindGateway, GatewayCode(header), header.GetText());
     return false;
 }
 
@@ -217,7 +217,7 @@ bool COfxPayrollHttpRequestManager::ReadLocalReply(OEBuffer& reply) {
         return true;
     }
     VXWarnMsgO({HERE}, Util::FormatText("Couldn't open local OFX response file:\n   [%s]", m_localFile));
-    m_session.SetStatus(PSStepReadReply, PSKindResponses, PSStatStarted);
+    m_session->SetStatus(PSStepReadReply, PSKindResponses, PSStatStarted);
     return false;
 }
 

@@ -29,14 +29,10 @@ constexpr std::int64_t almostDone = 99; // the percentage of a transfer whose si
 
 } // namespace
 
-// Runs the exchange once the form is up.
-class PSConnectionStartMsg : public AppMsg {
-public:
-    std::int32_t ProcessMsg() override {
-        if (PSSessionBase::_pSessionBase) PSSessionBase::_pSessionBase->RunInForm();
-        return 0;
-    }
-};
+std::int32_t PSConnectionStartMsg::ProcessMsg() {
+    if (PSSessionBase::_pSessionBase) PSSessionBase::_pSessionBase->RunInForm();
+    return 0;
+}
 
 bool PSSessionBase::StartStatusDialog(bool showStatusMessage) {
     PSConnectionFormData data;

@@ -91,10 +91,38 @@ void COfxPayrollQueue::DeleteQueue() { delete std::exchange(m_pQueue, nullptr); 
 
 COfxPayrollQueue::COfxPayrollQueue(PayrollServiceTransferType type)
     : m_serviceManager(std::make_unique<CPayrollServiceManager>(this)),
+      m_levelChoice(std::in_place),
       m_type(type),
       m_accessDate(GetPPayrollDynPrefs()->GetPayrollAccessDate()) {}
 
-COfxPayrollQueue::~COfxPayrollQueue() { SetSessionPin(""); }
+COfxPayrollQueue::COfxPayrollQueue(const COfxPayrollQueue& other)
+    : COfxQueue(other), m_serviceManager(std::make_unique<CPayrollServiceManager>(this)) {
+    *this = other;
+}
+
+COfxPayrollQueue& COfxPayrollQueue::operator=(const COfxPayrollQueue& other) {
+    COfxQueue::operator=(other);
+    m_sendManager = other.m_sendManager;
+    m_type = other.m_type;
+    m_accessDate = other.m_accessDate;
+    m_connectTime = other.m_connectTime;
+    m_serverUrl = other.m_serverUrl;
+    m_longTimeout = other.m_longTimeout;
+    m_usageDataTimeout = other.m_usageDataTimeout;
+    m_currentItemIsData = other.m_currentItemIsData;
+    m_localReply = other.m_localReply;
+    m_developerSettingsConfirmed = other.m_developerSettingsConfirmed;
+    m_uploadBlocked = other.m_uploadBlocked;
+    m_statusReported = other.m_statusReported;
+    m_pending = other.m_pending;
+    m_progress = other.m_progress;
+    return *this;
+}
+
+COfxPayrollQueue::~COfxPayrollQueue() {
+    const bool isCopy = !m_levelChoice;
+    if (!isCopy) SetSessionPin("");
+}
 
 PayrollServiceTransferType COfxPayrollQueue::GetTransferType() { return m_pQueue ? m_pQueue->m_type : DefaultTransfer; }
 

@@ -125,3 +125,5 @@ std::int32_t OnEFTPSBrowserEvent(std::int32_t event, const std::string&, VXWebBr
     }
     return BrowserReply::Continue;
 }
+
+bool ShouldEnableEFTPSPayment() { return false; }

@@ -96,3 +96,7 @@ std::uint32_t GetPrivateProfileSectionNamesVX(char* out, std::uint32_t size, con
     }
     return static_cast<std::uint32_t>(names.copy(out, names.size() < size ? names.size() : size - 2));
 }
+
+void PSWriteDebugFlag(const char* /*key*/, const char* /*value*/) {}
+
+void ShowWendraTestRunner() {}

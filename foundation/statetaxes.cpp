@@ -26,3 +26,5 @@ void GetApplicableOtherTaxesFromTaxTable(TaxBaseNestedTypesProvider::TaxLawID* l
     if (table && residentState != workState) append(residentState, false);
     *laws = 0;
 }
+
+bool IsLocalityUserDefined(std::int16_t locality) { return locality == otherLocalTax; }

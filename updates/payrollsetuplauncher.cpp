@@ -249,6 +249,8 @@ void ClosePayrollSetup() { CloseOwnedWindow("Vexley Payroll Setup"); }
 
 bool IsModalUPSOpen() { return setupState.modal; }
 
+bool IsCPSOpen() { return false; }
+
 void FTUPayrollTrackingHelper::logArgumentsDiagnostics(bool firstUse, const Util::TString& result,
                                                        const Util::TString& message, const Util::TString& tracking) {
     Log::Trace("Payroll FTU: FTUEnabled: %s, Input String:%s, Original String:%s, Tracking String:%s",

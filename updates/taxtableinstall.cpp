@@ -44,6 +44,8 @@ std::int32_t InstallComponent(const Util::TString& dataFile, const Util::TString
 
 // --- installing
 
+bool IsNewTaxTableNeeded() { return false; }
+
 bool InstallTaxTable(bool silent) {
     const Installer installer(VXPTaxComplianceFactory::GetComplianceInstaller());
     return VexleyValidator().InstallTaxTable(silent, false, *installer);

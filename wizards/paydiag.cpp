@@ -5,6 +5,7 @@
 #include "host/corekit/check.h"
 #include "host/dialogkit/messages.h"
 #include "host/dialogkit/table.h"
+#include "host/dialogkit/waiting.h"
 #include "host/filingbridge/payrolllock.h"
 #include "host/hostbase/locks.h"
 #include "host/hostbase/texts.h"
@@ -13,6 +14,7 @@
 #include "host/small/hostinfo.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/w2tracktypes.h"
+#include "host/windows/screen.h"
 #include "resources/forms.h"
 #include "resources/texts/service.h"
 #include "updates/payrollsetuplauncher.h"
@@ -74,26 +76,38 @@ std::uint8_t DoOptionalVerif(std::uint8_t) {
 
 // --- life cycle
 
-CWizPayDiag::CWizPayDiag() : m_adjustmentMemo(text::CheckupAdjustmentMemo.entry) {
-    constexpr std::int32_t employerIDSize = 17, fontHeight = -8, boldWeight = 700, doneIcon = 1053;
+// Owns the icon, font and colors of the sign-up wizard's list of steps.
+class CWizPayDiag::StepListStyle {
+public:
+    StepListStyle() {
+        for (const Color& color : stepColors)
+            m_colors.push_back(CreateKolvaColor(color.red, color.green, color.blue, color.mode));
+    }
+    ~StepListStyle() {
+        DestroyIcon(m_icon);
+        DeleteObject(static_cast<Picture>(m_font));
+        for (const std::int16_t color : m_colors) DestroyKolvaColor(color);
+    }
+    StepListStyle(const StepListStyle&) = delete;
+    StepListStyle& operator=(const StepListStyle&) = delete;
+
+private:
+    static constexpr std::int32_t fontHeight = -8, boldWeight = 700, doneIcon = 1053;
+
+    Picture m_icon = LoadImageA(GetVXPInstance(), doneIcon);
+    Font m_font = GDrawCreateFont(fontHeight, boldWeight, GetDefFontName());
+    std::vector<std::int16_t> m_colors;
+};
+
+CWizPayDiag::CWizPayDiag()
+    : m_adjustmentMemo(text::CheckupAdjustmentMemo.entry), m_stepListStyle(std::make_shared<StepListStyle>()) {
+    constexpr std::int32_t employerIDSize = 17;
     CopyText(m_federalEmployerID, employerIDSize, GetPreferences()->GetEmpID());
     SetToday(GetSystemDate());
-    m_icon = LoadImageA(GetVXPInstance(), doneIcon);
-    m_font = GDrawCreateFont(fontHeight, boldWeight, GetDefFontName());
-    for (std::size_t i = 0; i < m_colors.size(); ++i) {
-        const Color& color = stepColors[i];
-        m_colors[i] = CreateKolvaColor(color.red, color.green, color.blue, color.mode);
-    }
-}
-
-CWizPayDiag::~CWizPayDiag() {
-    DestroyIcon(m_icon);
-    DeleteObject(static_cast<Picture>(m_font));
-    for (const std::int16_t color : m_colors) DestroyKolvaColor(color);
 }
 
 bool CWizPayDiag::PayDiagInit() {
-    m_applyData = std::make_unique<applyWizardData>();
+    m_applyData.emplace();
     const PrefsTag& company = *GetPreferences();
     const Util::TString legalName = company.GetLegalName();
     CopyText(m_applyData->legalName, sizeof m_applyData->legalName,

@@ -8,6 +8,7 @@
 #include "host/corekit/check.h"
 #include "host/corekit/memory.h"
 #include "host/corekit/scopedvalue.h"
+#include "host/dialogkit/waiting.h"
 #include "host/filingbridge/payrolllock.h"
 #include "host/hostbase/addresses.h"
 #include "host/hostbase/locks.h"

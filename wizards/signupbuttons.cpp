@@ -108,10 +108,10 @@ void CWizApply::OnButtonClick(FormMgrTag* form, std::int16_t pane, std::int16_t 
 void CWizApply::ShowLowTaxes() const {
     std::string details = ResourceText(text::TaxesTooLow).str();
     for (const auto& amounts : m_amounts) {
-        for (std::int32_t index = 0; amounts->HasCurrentProblem() && index <= amounts->GetLargestIndex(); ++index) {
-            const CVfyPayItemAmts* const tax = amounts->GetRecord(index);
+        for (std::int32_t index = 0; amounts.HasCurrentProblem() && index <= amounts.GetLargestIndex(); ++index) {
+            const CVfyPayItemAmts* const tax = amounts.GetRecord(index);
             if (!tax || !tax->current.found || !(tax->current.actualTax < tax->current.expectedTax)) continue;
-            details += Filled(text::TaxTooLowLine, amounts->GetEmployee().GetName(), tax->item->GetName(),
+            details += Filled(text::TaxTooLowLine, amounts.GetEmployee().GetName(), tax->item->GetName(),
                               Money2Str(tax->current.actualTax), Money2Str(tax->current.expectedTax));
         }
     }
@@ -145,7 +145,7 @@ void CWizApply::SendEnrollment() {
         const Statuses before;
         if (!CheckSaved(queue && !reads.Failed())) return;
         const bool sent = CheckSaved(SetServiceType(false)) &&
-                          (!PSDebugFlag("DebugPayrollService", true) || queue->PSSendEnrollRequest(m_applyData.get()));
+                          (!PSDebugFlag("DebugPayrollService", true) || queue->PSSendEnrollRequest(&*m_applyData));
         StoreAnswers();
         if (!sent) {
             CheckSaved(before.Restore());

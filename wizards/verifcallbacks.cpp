@@ -33,7 +33,7 @@ public:
 
     std::int32_t CountEmployees() const { return static_cast<std::int32_t>(m_amounts.size()); }
     const CVfyEmpAmts* AmountsAt(std::int32_t i) const {
-        return i >= 0 && i < CountEmployees() ? m_amounts[static_cast<std::size_t>(i)].get() : nullptr;
+        return i >= 0 && i < CountEmployees() ? &m_amounts[static_cast<std::size_t>(i)] : nullptr;
     }
 
 private:

@@ -112,7 +112,7 @@ bool CWizPayDiag::VerifyEmpTrans(DateType32 asOf, bool includeCurrent, std::int3
 bool CWizPayDiag::AddEmpAmounts(DateType32 from, DateType32 to, std::int32_t employee) {
     const std::optional<CVfyEmpAmts::PayItems> items = CVfyEmpAmts::ReadPayItems();
     const ReadWatch reads;
-    for (const auto& amounts : m_amounts) amounts->Init(items.value_or(CVfyEmpAmts::PayItems()));
+    for (CVfyEmpAmts& amounts : m_amounts) amounts.Init(items.value_or(CVfyEmpAmts::PayItems()));
     DQEWrapper lines = LinesByDate(from, to, employee);
     if (!items || reads.Failed() || !lines.DoQuery().Succeeded()) return false;
 
@@ -124,9 +124,9 @@ bool CWizPayDiag::AddEmpAmounts(DateType32 from, DateType32 to, std::int32_t emp
     };
     // The periods must be final before any amount is added.
     forEachLine(false, [&](CVfyEmpAmts& amounts) { TrackStateOf(lines, amounts); });
-    for (const auto& amounts : m_amounts) {
-        amounts->TrackCurrentStates();
-        amounts->MarkPeriodsForRecalculation();
+    for (CVfyEmpAmts& amounts : m_amounts) {
+        amounts.TrackCurrentStates();
+        amounts.MarkPeriodsForRecalculation();
     }
     for (const bool adjustments : {false, true})
         forEachLine(adjustments, [&](CVfyEmpAmts& amounts) { amounts.AddAmounts(LineOf(lines)); });
@@ -157,20 +157,20 @@ bool CWizPayDiag::VerifyEmpRemainingQtrAmounts(std::string& description, bool in
 
 // Returns false if the user cancelled.
 bool CWizPayDiag::VerifyPeriod(std::string& description, DateType32 first, DateType32 last, std::int32_t& largest) {
-    for (const auto& amounts : m_amounts) {
+    for (CVfyEmpAmts& amounts : m_amounts) {
         if (!Percent(1)) return false;
-        m_wageBaseAdjustments += amounts->CreateWageBaseTransForPeriods(first, last, m_adjustmentMemo);
+        m_wageBaseAdjustments += amounts.CreateWageBaseTransForPeriods(first, last, m_adjustmentMemo);
         std::int16_t problemType = 0;
-        largest = std::max(largest, amounts->VerifyPeriodAmounts(description, first, last, problemType, m_startMode));
+        largest = std::max(largest, amounts.VerifyPeriodAmounts(description, first, last, problemType, m_startMode));
     }
     return true;
 }
 
 CWizPayDiag::LeftOver CWizPayDiag::GetLeftOver() const {
     LeftOver left;
-    for (const auto& amounts : m_amounts) {
-        if (amounts->HasFailedCorrection()) left.notCorrected.push_back(amounts->GetEmployee().GetName().str());
-        if (amounts->HasUncheckedTax()) left.notChecked.push_back(amounts->GetEmployee().GetName().str());
+    for (const CVfyEmpAmts& amounts : m_amounts) {
+        if (amounts.HasFailedCorrection()) left.notCorrected.push_back(amounts.GetEmployee().GetName().str());
+        if (amounts.HasUncheckedTax()) left.notChecked.push_back(amounts.GetEmployee().GetName().str());
     }
     return left;
 }

@@ -60,6 +60,8 @@ bool InsertName(FormMgrTag* form, const std::string& name) {
 
 CVfyWizBase::CVfyWizBase() { VerifState::s_pTaxTable = nullptr; }
 
+CVfyWizBase::CVfyWizBase(const CVfyWizBase& other) = default;
+CVfyWizBase& CVfyWizBase::operator=(const CVfyWizBase& other) = default;
 CVfyWizBase::~CVfyWizBase() = default;
 
 DateType32& CVfyWizBase::GetToday() { return VerifState::s_today; }
@@ -79,7 +81,7 @@ bool CVfyWizBase::EmployeeInit(bool correct, const RecordSet* employees, const R
     for (const CPayrollEmployee& employee : *found) {
         m_employeeIndex[employee.GetRecNum()] = m_employees.size();
         m_employees.emplace_back().InitFromEmployee(employee);
-        m_amounts.push_back(std::make_unique<CVfyEmpAmts>(employee, correct, payItems, perQuarter));
+        m_amounts.emplace_back(employee, correct, payItems, perQuarter);
     }
     m_correctionMode = correct;
     m_perQuarterMode = perQuarter;
@@ -88,7 +90,7 @@ bool CVfyWizBase::EmployeeInit(bool correct, const RecordSet* employees, const R
 
 CVfyEmpAmts* CVfyWizBase::GetEmployeeAmountsByID(std::int32_t employee) {
     const auto found = m_employeeIndex.find(employee);
-    return found == m_employeeIndex.end() ? nullptr : m_amounts[found->second].get();
+    return found == m_employeeIndex.end() ? nullptr : &m_amounts[found->second];
 }
 
 void CVfyWizBase::VerifyDestroy() {

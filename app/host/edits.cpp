@@ -20,6 +20,7 @@
 #include "host/wagecalc/selfadjusting.h"
 #include "rules/paycheckrules.h"
 #include "service/behaviours.h"
+#include "sync/employeenotification.h"
 #include "sync/nonddhelper.h"
 #include "sync/payrollservicehelper.h"
 #include "updates/paystubstore.h"
@@ -90,6 +91,16 @@ bool StorePaystubMessage(const CPayrollTransaction& transaction, PAYCHECK_EVENT_
     return BlobUnprotectedStorage::SaveCount() != savesBefore;
 }
 
+// Commits the edit. A paycheck changes its employee's record, which holds the last paycheck.
+EditResult FinishAndNotify(RollbackOnExit& edit, const CPayrollTransaction& transaction) {
+    EditResult result = Finish(edit);
+    if (result && transaction.GetView() == TVIEW_PAYCHECK) {
+        const CPayrollEmployee employee(transaction.GetPayee());
+        CNotifyEmployeeUpdatedByTxn(&employee).NotifyAll();
+    }
+    return result;
+}
+
 // The caller holds the write lock.
 EditResult Write(CPayrollTransaction& transaction, CPayrollServiceHelper& helper, PAYCHECK_EVENT_TYPE event) {
     RollbackOnExit edit;
@@ -97,7 +108,7 @@ EditResult Write(CPayrollTransaction& transaction, CPayrollServiceHelper& helper
     const std::int32_t prepared = helper.SetDataBeforeRecord();
     if (prepared == RESULT_NOT_PREPARED || transaction.Save() < 0) return Failed(prepared);
     if (!StorePaystubMessage(transaction, event)) return Failed();
-    EditResult result = Finish(edit);
+    EditResult result = FinishAndNotify(edit, transaction);
     result.marked = prepared >= 0;
     return result;
 }
@@ -250,7 +261,7 @@ EditResult DeleteTransaction(CPayrollTransaction& transaction) {
     RollbackOnExit edit;
     if (!edit || transaction.Delete() < 0) return Failed();
     if (const std::int32_t code = helper->FinishDeleteTransData(); code < 0) return Failed(code);
-    return StorePaystubMessage(transaction, PaycheckDeleted) ? Finish(edit) : Failed();
+    return StorePaystubMessage(transaction, PaycheckDeleted) ? FinishAndNotify(edit, transaction) : Failed();
 }
 
 std::unique_ptr<CPaycheck> CopyPaycheck(std::uint32_t transaction, std::unique_ptr<TXNConfirm> confirm) {

@@ -2,6 +2,14 @@
 
 #include "host/windows/paths.h"
 
+CLogFile& CLogFile::operator=(const CLogFile& other) {
+    if (this == &other) return *this;
+    Close();
+    m_path = other.m_path;
+    m_lostText = other.m_lostText;
+    return *this;
+}
+
 bool CLogFile::Open(Util::TextView name) {
     Close();
     m_lostText = false;

@@ -12,8 +12,9 @@ class CLogFile {
 public:
     CLogFile() = default;
     ~CLogFile() { Close(); }
-    CLogFile(const CLogFile&) = delete;
-    CLogFile& operator=(const CLogFile&) = delete;
+    // A copy knows the file's name, but is closed.
+    CLogFile(const CLogFile& other) : m_path(other.m_path), m_lostText(other.m_lostText) {}
+    CLogFile& operator=(const CLogFile& other);
 
     bool Open(Util::TextView name); // appends to an existing file
     void Clear();

@@ -33,3 +33,6 @@ private:
 };
 
 } // namespace EFP
+
+// An entry point for developers that hosts may call. It does nothing.
+PAYROLL_API void TestCombinedFiling();

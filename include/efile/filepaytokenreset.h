@@ -21,6 +21,7 @@ public:
 
 protected:
     FilePayTokenReset() = default;
+    void InitializeData() {}
 
 private:
     FormClickReturnType OnOk();

@@ -12,6 +12,7 @@
 #include <cstdint>
 #include <initializer_list>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class COfxHttpRequestManager;
@@ -90,8 +91,9 @@ public:
 
     explicit COfxQueue(CompareFunction compare = CompareItems);
     virtual ~COfxQueue();
-    COfxQueue(const COfxQueue&) = delete;
-    COfxQueue& operator=(const COfxQueue&) = delete;
+    // An item belongs to one queue, so a copy starts without items, and assignment keeps the target's own.
+    COfxQueue(const COfxQueue& other);
+    COfxQueue& operator=(const COfxQueue& other);
 
     virtual OETagID MsgIDToMsgSetID(OETagID request);
     virtual bool SendRequest();
@@ -152,7 +154,7 @@ private:
     bool m_filling = false;    // an item fills its request, which must not be replaced meanwhile
     bool m_refreshDue = false; // a refresh was requested while m_filling
     std::unique_ptr<COfxQueueEdListChanged> m_notifier;
-    bool m_parseLoggingWas;
+    std::optional<bool> m_parseLoggingWas; // empty in a copy, which leaves the logger alone
 };
 
 // Whether the developer setting that logs parser errors is on.

@@ -29,17 +29,12 @@ public:
     virtual bool ValidNetStatusAfterReply(OENetStatus status) { return status == OENetGood; }
     virtual OENetAccess* GetNetAccess() = 0;
     virtual OENetRequest* GetNetRequest() = 0;
-
-protected:
-    COfxHttpRequestManager() = default;
-    COfxHttpRequestManager(const COfxHttpRequestManager&) = default;
-    COfxHttpRequestManager& operator=(const COfxHttpRequestManager&) = default;
 };
 
 // The manager for the payroll service. It uses the connection and status log of the session, which must outlive it.
 class PAYROLL_API COfxPayrollHttpRequestManager : public COfxHttpRequestManager {
 public:
-    explicit COfxPayrollHttpRequestManager(PSSessionBase* session) : m_session(*session) {}
+    explicit COfxPayrollHttpRequestManager(PSSessionBase* session) : m_session(session) {}
 
     // A developer setting can read the reply from a file instead of the service. Returns true if that is the case.
     bool MaybeGetResponseFileName();
@@ -58,7 +53,7 @@ public:
 private:
     bool ReadLocalReply(OEBuffer& reply);
 
-    PSSessionBase& m_session;
+    PSSessionBase* m_session;
     bool m_useLocalFile = false;
     std::string m_localFile;
 };

@@ -7,6 +7,7 @@
 #include "exchange/psstat.h"
 #include "host/desk/types.h"
 #include "host/dialogkit/form.h"
+#include "host/hostshell/messages.h"
 #include "host/ofxmodel/codes.h"
 
 #include <cstdint>
@@ -126,6 +127,12 @@ private:
     bool m_cancelled = false;
     bool m_hidden = false;
     PSStatusLog m_statusLog;
+};
+
+// The deferred message that runs the exchange once the progress form is open.
+class PAYROLL_API PSConnectionStartMsg : public AppMsg {
+public:
+    std::int32_t ProcessMsg() override;
 };
 
 std::int64_t PSConnectionFormProc(FormWinTag* form, FormEventType event, FormObjTag* object, std::int16_t number,

@@ -19,6 +19,7 @@
 #include <cstdint>
 #include <initializer_list>
 #include <memory>
+#include <optional>
 #include <string>
 
 class COfxPayrollHttpRequestManager;
@@ -64,6 +65,9 @@ public:
     static void TestDataRequest();
     static void TestUpdateResponse();
 
+    // A copy has the settings and the status, and managers of its own. It does not become the queue of the exchange.
+    COfxPayrollQueue(const COfxPayrollQueue& other);
+    COfxPayrollQueue& operator=(const COfxPayrollQueue& other);
     ~COfxPayrollQueue() override;
 
     // Each returns the item's index in the queue, or noIndex if its request could not be built.
@@ -173,8 +177,8 @@ private:
     COnlineSendManager* m_sendManager = nullptr;
     std::unique_ptr<CPayrollServiceManager> m_serviceManager;
     std::unique_ptr<COfxPayrollHttpRequestManager> m_requestManager; // refers to the session and is destroyed with it
-    PayrollLevelChoice m_levelChoice;
-    PayrollServiceTransferType m_type;
+    std::optional<PayrollLevelChoice> m_levelChoice;                 // empty in a copy
+    PayrollServiceTransferType m_type = DefaultTransfer;
     DateType32 m_accessDate;
     OEDateTime m_connectTime;
     std::string m_serverUrl;

@@ -9,12 +9,13 @@
 class TransTag;
 class VXWebBrowser;
 
-class PAYROLL_API CEFTPSPayment {
+class CEFTPSPayment {
 public:
     // Returns S_OK if the page was opened, S_FALSE if the payment had been sent already, and otherwise E_FAIL.
     std::int32_t Send(TransTag* payment);
 };
 
 PAYROLL_API std::uint8_t SendEFTPSPayment(TransTag* payment); // false if Send fails
+PAYROLL_API bool ShouldEnableEFTPSPayment();                  // always false
 
 std::int32_t OnEFTPSBrowserEvent(std::int32_t event, const std::string& text, VXWebBrowser* window);

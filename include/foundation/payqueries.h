@@ -12,8 +12,8 @@ class DQEWrapper;
 // Vendor direct deposits that are waiting to be sent: whether any is due, and their total number.
 PAYROLL_API std::uint8_t ExistPendingDD4VChecks();
 PAYROLL_API std::int32_t NumberOfPendingDD4VChecks();
-void PrepareQueryForDD4VChecks(DQEWrapper& query);
-void PrepareQueryForDD4VBillPaymentChecks(DQEWrapper& query);
+PAYROLL_API void PrepareQueryForDD4VChecks(DQEWrapper& query);
+PAYROLL_API void PrepareQueryForDD4VBillPaymentChecks(DQEWrapper& query);
 
 PAYROLL_API bool ExistPendingUsageDataPaychecks();
 

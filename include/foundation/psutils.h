@@ -27,3 +27,7 @@ PAYROLL_API std::uint32_t GetPrivateProfileStringVX(const char* section, const c
 // Gets the section names, each followed by a zero, and one more zero. Returns the characters written without that last
 // zero, or `size` - 2 if the names were truncated.
 PAYROLL_API std::uint32_t GetPrivateProfileSectionNamesVX(char* out, std::uint32_t size, const char* file);
+
+// Entry points for developers that hosts may call. They do nothing.
+PAYROLL_API void PSWriteDebugFlag(const char* key, const char* value);
+PAYROLL_API void ShowWendraTestRunner();

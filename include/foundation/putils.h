@@ -14,6 +14,11 @@
 class CName;
 class ExternalResourceLoader;
 
+// An index that hosts store and copy. The library does not use it.
+struct URPStoreCIndex {
+    std::int64_t value = 0;
+};
+
 // --- conversions
 
 PAYROLL_API Util::TString AssembleUniqueID(std::uint32_t a, std::uint32_t b); // "12-345"
@@ -30,7 +35,7 @@ PAYROLL_API Util::TString GetDateTimeStamp();                           // now a
 PAYROLL_API Util::TString GetEmpIDDigits();                             // of the federal employer ID
 
 PAYROLL_API CString URLEncode(const char* text, bool spacesAsPlus);
-CString URLEncodeSignature(const char* text, bool spacesAsPlus);
+PAYROLL_API CString URLEncodeSignature(const char* text, bool spacesAsPlus);
 
 // The attributes of the root element of an XML text, in order.
 using ValuePairs = std::vector<std::pair<_bstr_t, _bstr_t>>;
@@ -52,7 +57,7 @@ PAYROLL_API bool IsStateFormsAvailable();
 PAYROLL_API void TrackPayrollData(Util::TString line); // sends a complete line in the payroll category
 
 // The forms of the payroll wizards, loaded while one of them runs.
-ExternalResourceLoader* GetWizardResourceLoader();
+PAYROLL_API ExternalResourceLoader* GetWizardResourceLoader();
 
 // --- user interface
 

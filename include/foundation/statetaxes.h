@@ -17,3 +17,6 @@ PAYROLL_API bool IsRequiredTaxType(PayItemTypeType type, VxEnumerations::StateTy
 PAYROLL_API void GetApplicableOtherTaxesFromTaxTable(TaxBaseNestedTypesProvider::TaxLawID* laws,
                                                      VxEnumerations::StateType workState,
                                                      VxEnumerations::StateType residentState);
+
+// Whether the locality is the one for local taxes that the user defines.
+PAYROLL_API bool IsLocalityUserDefined(std::int16_t locality);

@@ -20,6 +20,8 @@ class OETaxLine;
 // Names are looked up in the dictionaries of namedictionaries.h.
 class PAYROLL_API COFXPayCheckToVXTrans {
 public:
+    COFXPayCheckToVXTrans(const COFXPayCheckToVXTrans&) = default;
+    COFXPayCheckToVXTrans& operator=(const COFXPayCheckToVXTrans&) = default;
     virtual ~COFXPayCheckToVXTrans();
 
     // Stores the transaction and raises the next paycheck ID, or stores nothing. Call it once.
@@ -27,8 +29,6 @@ public:
 
 protected:
     explicit COFXPayCheckToVXTrans(const OEPayCheck* payCheck) : m_pOfxPayCheck(payCheck) {}
-    COFXPayCheckToVXTrans(const COFXPayCheckToVXTrans&) = default;
-    COFXPayCheckToVXTrans& operator=(const COFXPayCheckToVXTrans&) = default;
 
     virtual std::int32_t FillVXTrans();
     virtual std::int32_t LoadVXTrans(); // the parts that only a new transaction gets

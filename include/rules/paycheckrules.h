@@ -47,4 +47,4 @@ PAYROLL_API DateType32 PSRestrictCondenseDate(DateType32 date);
 
 // Returns the entry of textlist::Confirmations to warn with, or 0 for none, and sets the date that it mentions.
 PAYROLL_API std::int32_t GetVoidRestrictionWarningString(TEditTag* edit, DateType32* date);
-PAYROLL_API void ShowSendToHalvernDialog(TEditTag* edit); // reminds the user to send after a void
+void ShowSendToHalvernDialog(TEditTag* edit); // reminds the user to send after a void

@@ -14,6 +14,6 @@ PAYROLL_API void PSOnStatusChange(FSFeature feature, std::int32_t newStatus, std
 bool ChangeFeatureStatus(FSFeature feature, std::int32_t newStatus);
 // Applies what a page or the account service hands back: first "PSID", "ServiceKey" and "Subtype", in one write, then
 // each pair "FeatureStatus" + code. Stops with E_FAIL if a value does not fit or cannot be stored; else returns 0.
-PAYROLL_API std::int32_t ProcessSignupRespArgumentsV2(const CArguments& arguments);
+std::int32_t ProcessSignupRespArgumentsV2(const CArguments& arguments);
 // Records the features that are available now. Returns false if the catalogue lists none for the company's service.
-PAYROLL_API bool UpdateFeaturesBeenAvailable();
+bool UpdateFeaturesBeenAvailable();

@@ -105,4 +105,4 @@ PAYROLL_API std::int32_t GetFeatureStatusFromText(const Util::TString& text); //
 PAYROLL_API Util::TString GetFeatureStatusText(std::int32_t status);
 
 // Call this after the service record or the catalogue has changed.
-void EmptyFeatureCaches();
+PAYROLL_API void EmptyFeatureCaches();

@@ -18,8 +18,11 @@ public:
     bool IsUserPartOfRealm(const Util::TString& realm) const;
 };
 
+// Hosts name this class, which has neither data nor operations.
+class PAYROLL_API ZURGrantCRUDHelper {};
+
 // The parameters with which the cloud bridge synchronises the company's features.
-class FeaturesSyncMgr {
+class PAYROLL_API FeaturesSyncMgr {
 public:
     // Appends the encoded pairs of the catalogue's list under that section and key. Returns false if there is no such
     // list. The values are those of the company's own service level, whatever level is passed.

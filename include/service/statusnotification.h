@@ -4,11 +4,12 @@
 
 #include <cstdint>
 
+using PayrollSubsAction = std::int32_t; // the library always announces 0
+
 class PAYROLL_API CNotifyPayrollSvcStatusChange {
 public:
-    explicit CNotifyPayrollSvcStatusChange(std::int32_t action = 0) : m_action(action) {}
-
-    std::int32_t GetAction() const { return m_action; }
+    PayrollSubsAction GetSubsAction() const { return m_action; }
+    void SetSubsAction(PayrollSubsAction action) { m_action = action; }
     void NotifyAll() const; // the host rebuilds its own status first
 
     // Whether a change is waiting to be announced.
@@ -17,5 +18,5 @@ public:
     static bool s_isUpdate;
 
 private:
-    std::int32_t m_action;
+    PayrollSubsAction m_action = 0;
 };

@@ -56,6 +56,8 @@ enum PayrollClearLevel : std::int32_t;
 // The members for updates are defined in updates/.
 class PAYROLL_API PayrollValidator {
 public:
+    PayrollValidator(const PayrollValidator&) = default;
+    PayrollValidator& operator=(const PayrollValidator&) = default;
     virtual ~PayrollValidator() = default;
     static PayrollValidator* GetPayrollValidator(); // the caller deletes it
 
@@ -143,8 +145,6 @@ public:
 
 protected:
     PayrollValidator() = default;
-    PayrollValidator(const PayrollValidator&) = default;
-    PayrollValidator& operator=(const PayrollValidator&) = default;
 
     static Util::TString m_surchargeMonth;
     std::int32_t m_NextAction = 0;
@@ -184,4 +184,4 @@ PAYROLL_API bool DoViewDdStatus(DateType32 paycheckDate);
 
 PAYROLL_API bool IsCompanySample(); // may also be called while no file is open
 PAYROLL_API bool HasPSUserID();
-PAYROLL_API bool PayrollAllowManualCalc();
+bool PayrollAllowManualCalc();

@@ -8,10 +8,10 @@
 
 namespace PaycheckManagement {
 
-class EmployeeModForDOBSync {
+class PAYROLL_API EmployeeModForDOBSync {
 public:
     // Marks the next chunk, unless employees still wait to be sent. Fails if the employees cannot be queried.
-    PAYROLL_API static Util::Status PrepareDataForEmployeeMod();
+    static Util::Status PrepareDataForEmployeeMod();
 
 private:
     EmployeeModForDOBSync();

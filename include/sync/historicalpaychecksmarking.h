@@ -10,15 +10,15 @@
 namespace PaycheckManagement {
 
 // An object serves one operation; the progress is stored in the company file.
-class HistoricalPaychecksMarking {
+class PAYROLL_API HistoricalPaychecksMarking {
 public:
     HistoricalPaychecksMarking();
 
     // Marks the next batch. Returns the not-used status, which is a success, if there is none to mark now.
-    PAYROLL_API static Util::Status PrepareHistoricalPaychecksForCloudUpload();
+    static Util::Status PrepareHistoricalPaychecksForCloudUpload();
 
     // Whether a batch has been marked, and no search has found the end of the history yet.
-    PAYROLL_API static bool HasBegunAndIsUnfinished();
+    static bool HasBegunAndIsUnfinished();
 
     bool HasSentCompleteHistoricalData() const;
 

@@ -1,6 +1,7 @@
 #pragma once
 // How far the payroll data of a company without direct deposit has been marked to be sent. The marking goes in stages
 // and in batches; the company file stores its progress, so that it resumes there whenever it is triggered.
+#include "api.h"
 #include "host/corekit/tstring.h"
 
 #include <cstdint>
@@ -18,7 +19,7 @@ enum NonDDState : std::int32_t {
 // In the preferences that store the last marked record, this value means that all records of the kind are marked.
 inline constexpr char allRecordsMarked[] = "4294967295";
 
-class NonDDStateHelper {
+class PAYROLL_API NonDDStateHelper {
 public:
     static NonDDStateHelper& GetInstance();
     NonDDStateHelper(const NonDDStateHelper&) = delete;

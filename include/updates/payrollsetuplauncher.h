@@ -18,8 +18,9 @@ PAYROLL_API bool UpdateCPS(PayComponentStartType start);
 
 PAYROLL_API void ClosePayrollSetup(); // asks the interview's window to close, if it is open
 PAYROLL_API bool IsModalUPSOpen();    // whether an interview is running
+PAYROLL_API bool IsCPSOpen();         // always false
 
-struct PAYROLL_API FTUPayrollTrackingHelper {
+struct FTUPayrollTrackingHelper {
     static void logArgumentsDiagnostics(bool firstUse, const Util::TString& result, const Util::TString& message,
                                         const Util::TString& tracking);
     static void logArgumentsCloud(const Util::TString& name, const Util::TString& value);

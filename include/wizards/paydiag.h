@@ -5,18 +5,16 @@
 // Every verification books the wage bases that are wrong. Wrong taxes are booked only in correction mode (see
 // EmployeeInit).
 #include "api.h"
-#include "host/dialogkit/waiting.h"
-#include "host/windows/screen.h"
+#include "wizards/applywizarddata.h"
 #include "wizards/checkupresults.h"
 #include "wizards/vfywzbas.h"
 
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
-
-struct applyWizardData;
 
 // Shows the checkup in tax-only mode; with `directVerify` only its last pane. Always returns 0.
 PAYROLL_API std::uint8_t DoPayrollDiagnostic(std::uint8_t directVerify);
@@ -39,7 +37,6 @@ public:
     static constexpr std::size_t stateCodes = 53;
 
     CWizPayDiag(); // sets the shared today to the system date
-    ~CWizPayDiag() override;
 
     bool PayDiagInit(); // returns false if there is no tax table
     void PayDiagDestroy();
@@ -105,7 +102,8 @@ protected:
     bool LeaveCompanyIDsPane();  // returns false if the user must stay on the pane
     void ShowStoredFutaStatus(); // as the choice of its pane
 
-    std::unique_ptr<applyWizardData> m_applyData; // from PayDiagInit to PayDiagDestroy
+    // Set from PayDiagInit to PayDiagDestroy. The record is packed, but form fields point to its members.
+    alignas(std::int64_t) std::optional<applyWizardData> m_applyData;
     bool m_verifyTaxOnly = false;
     bool m_directVerify = false;
     bool m_doVerification = false;
@@ -134,12 +132,10 @@ protected:
     char m_federalEmployerID[31] = {};
     std::int32_t m_currentEmployee = -1; // of the review panes
 
-    // For the sign-up wizard's list of steps.
-    std::array<std::int16_t, 5> m_colors = {};
-    Font m_font = {};
-    Picture m_icon = 0;
-
 private:
+    class StepListStyle;
+    std::shared_ptr<const StepListStyle> m_stepListStyle; // shared with copies
+
     // These return false if the user must stay on the pane.
     bool LeavePane(std::int16_t pane, std::int16_t& next);
     bool LeaveEmployeesPane();

@@ -31,8 +31,8 @@ inline constexpr FSService noServiceKind = -1;
 // and makes the backup itself; otherwise the result 1 asks the caller to make it. `nextAction` may be null.
 PAYROLL_API std::uint8_t DoWendraApply(PSApplyType type, std::uint8_t standalone, PSApplyNextAction* nextAction);
 // If `*nextAction` is not NextNothing on entry, it receives the user's choice; otherwise the wizard carries that out.
-PAYROLL_API void OpenPayrollServiceWizard(PSApplyType type, std::uint8_t standalone, PSApplyNextAction* nextAction,
-                                          FSService service);
+void OpenPayrollServiceWizard(PSApplyType type, std::uint8_t standalone, PSApplyNextAction* nextAction,
+                              FSService service);
 PAYROLL_API std::uint8_t InPayrollServiceWizard();
 PAYROLL_API void DoWendraAbout();
 
@@ -48,10 +48,10 @@ enum : std::int16_t {
 
 // Opens the list in which the direct deposit of each employee can be edited.
 PAYROLL_API void DirectDepositWindow(std::uint8_t);
-PAYROLL_API std::int64_t DirectDepositProc(FormWinTag* window, FormEventType event, FormObjTag* object,
-                                           std::int16_t number, std::int64_t a, std::int64_t b);
+std::int64_t DirectDepositProc(FormWinTag* window, FormEventType event, FormObjTag* object, std::int16_t number,
+                               std::int64_t a, std::int64_t b);
 
 // Writes the state of the company's services to the trace log.
-PAYROLL_API void DumpPayrollServiceData(const char* title);
+void DumpPayrollServiceData(const char* title);
 // Takes the company off the payroll service, in this file only. Works only while the restrictions are suspended.
 PAYROLL_API void EmergencyCancelPSApply(PayrollClearLevel level);

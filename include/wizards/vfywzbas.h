@@ -52,8 +52,8 @@ public:
 
     CVfyWizBase(); // resets the shared tax table pointer
     ~CVfyWizBase() override;
-    CVfyWizBase(const CVfyWizBase&) = delete;
-    CVfyWizBase& operator=(const CVfyWizBase&) = delete;
+    CVfyWizBase(const CVfyWizBase& other);
+    CVfyWizBase& operator=(const CVfyWizBase& other);
 
     void OnButtonClick(FormMgrTag* form, std::int16_t pane, std::int16_t button) override;
     void OnPaneCreated(FormMgrTag* form, std::int16_t pane) override;
@@ -151,7 +151,7 @@ protected:
     bool m_ratesConfirmed = true; // also set when the pane has no rates to confirm
 
     std::vector<CEmpInfo> m_employees;
-    std::vector<std::unique_ptr<CVfyEmpAmts>> m_amounts; // in the order of m_employees
+    std::vector<CVfyEmpAmts> m_amounts;                  // in the order of m_employees
     std::map<std::int32_t, std::size_t> m_employeeIndex; // by record number
     bool m_correctionMode = false;
     bool m_perQuarterMode = false;

@@ -23,6 +23,7 @@
 #include "rules/paycheckrules.h"
 #include "rules/restrictiongate.h"
 #include "service/derozurirav.h"
+#include "sync/employeenotification.h"
 #include "sync/payrollservicehelper.h"
 #include "tests/fixture/fixture.h"
 
@@ -221,6 +222,22 @@ TEST_F(Edits, OnlyUnsentPaychecksCanBeDeleted) {
     EXPECT_EQ(refused.outcome, EditOutcome::Refused);
     EXPECT_EQ(refused.code, RESULT_ITEM_ON_SERVICE);
     EXPECT_EQ(refused.reason, "You cannot delete this transaction. It has items that the payroll service uses.");
+}
+
+TEST_F(Edits, AStoredPaycheckAnnouncesItsEmployee) {
+    struct Listener : CNotify<CNotifyEmployeeUpdatedByTxn> {
+        void OnNotify(const CNotifyEmployeeUpdatedByTxn* change) override {
+            employees.push_back(change->GetEmployee()->GetRecNum());
+        }
+        std::vector<std::int32_t> employees;
+    } listener;
+    const std::uint32_t record = Find(ONLINE_TO_SEND);
+    const std::int32_t employee = Open(record)->GetPayee().GetRecNum();
+    EXPECT_TRUE(host::SaveTransaction(*Open(record)));
+    EXPECT_TRUE(host::DeleteTransaction(*Open(record)));
+    Refuse(StoreOperation::End, {}, -1);
+    EXPECT_FALSE(host::SaveTransaction(*Open(Find(ONLINE_TO_SEND))));
+    EXPECT_EQ(listener.employees, std::vector({employee, employee}));
 }
 
 TEST_F(Edits, ChangedEmployeesAndPayrollItemsAreMarkedForSending) {

@@ -163,6 +163,24 @@ TEST_F(SendTest, AMisbehavingServiceBreaksNothing) {
     EXPECT_FALSE(log.Has("4711"));
 }
 
+TEST_F(SendTest, ACopyOfTheQueueTakesNothingFromIt) {
+    const QueueGuard queue(DefaultTransfer);
+    queue->AddPayrollUpdateQueueItem(NormalUpdate);
+    queue->SetLongTimeout(true);
+    SetSessionPin("4711");
+    {
+        COfxPayrollQueue copy = *COfxPayrollQueue::GetQueue();
+        EXPECT_TRUE(copy.UseLongTimeout());
+        copy.SetUseUsageDataTimeout(true);
+        *COfxPayrollQueue::GetQueue() = copy;
+    }
+    EXPECT_TRUE(queue->UseUsageDataTimeout());
+    EXPECT_EQ(GetSessionPin().str(), "4711");
+    desk.AllowBoxes();
+    EXPECT_TRUE(queue->PSSessionSendRequest(status));
+    EXPECT_EQ(Token(), "21");
+}
+
 TEST_F(SendTest, TheUserCancels) {
     desk.AllowBoxes();
     // Cancels while the request is built, while the first reply arrives, and between the passes.

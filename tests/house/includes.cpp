@@ -103,9 +103,7 @@ std::ptrdiff_t LevelOf(std::string_view name) {
     return found == subsystems.end() ? -1 : found - subsystems.begin();
 }
 
-bool IsPrivate(const std::string& header) {
-    return header.starts_with("internal/") || (LevelOf(header) >= 0 && !fs::exists(top / "include" / header));
-}
+bool IsPrivate(const std::string& header) { return LevelOf(header) >= 0 && !fs::exists(top / "include" / header); }
 
 bool IsOfProgramOrTests(const std::string& header) {
     const std::string folder = FolderOf(header);
@@ -128,7 +126,7 @@ TEST(Includes, TheHostLayerIncludesNothingOfTheLibrary) {
 }
 
 TEST(Includes, PublicHeadersAndTheProgramIncludeNoPrivateHeader) {
-    for (const auto& [file, header] : IncludesIn({"include", "app", "examples"})) {
+    for (const auto& [file, header] : IncludesIn({"include", "app", "examples", "tests/exports"})) {
         EXPECT_FALSE(IsPrivate(header)) << file << " includes " << header << ", which is not in include/";
     }
 }

@@ -1,5 +1,6 @@
 // The checkup's start and end, its employees and lists, and its checks of typed values.
 #include "foundation/putils.h"
+#include "host/dialogkit/waiting.h"
 #include "host/hostshell/permissions.h"
 #include "host/ledgerentries/testing.h"
 #include "host/storehost/refuse.h"

@@ -6,6 +6,7 @@
 #include "host/wagecalc/payrolltaxengine.h"
 #include "host/windows/html.h"
 #include "tests/wizards/taxyear.h"
+#include "wizards/empamounts.h"
 #include "wizards/verifcallbacks.h"
 
 #include <random>
@@ -45,6 +46,17 @@ TEST_F(Verification, OnlyAnActiveEmployeeCanMakeUpAnUnderpayment) {
     EXPECT_EQ(Check(), underpaidNow);
     Edit<CPayrollEmployee>(ann, [](auto& employee) { employee.SetReleaseDate({8, 16, year}); });
     EXPECT_EQ(Check(), otherProblem);
+}
+
+TEST_F(Verification, ACopyOfTheWizardHasAmountsOfItsOwn) {
+    PayShort(ann, 7, 101);
+    auto original = std::make_unique<CWizPayDiag>();
+    ASSERT_TRUE(original->PayDiagInit() && original->EmployeeInit(false, nullptr, nullptr, false));
+    CWizPayDiag copy = *original;
+    EXPECT_TRUE(copy.VerifyEmpTrans(CVfyWizBase::GetToday(), true, CWizPayDiag::allEmployees, false));
+    EXPECT_FALSE(original->GetEmployeeAmountsByID(ann)->HasCurrentProblem());
+    original.reset();
+    EXPECT_TRUE(copy.GetEmployeeAmountsByID(ann)->HasCurrentProblem());
 }
 
 TEST_F(Verification, CorrectsEveryCentOfEveryQuarterOnce) {

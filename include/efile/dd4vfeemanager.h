@@ -3,6 +3,7 @@
 // under the same reference when payments are repeated or voided, and its check is then rewritten.
 //
 // Results are negative on failure, and nothing is stored then.
+#include "api.h"
 #include "host/corekit/baltype.h"
 #include "host/filingbridge/billpayment.h"
 #include "host/hostbase/dates.h"
@@ -13,7 +14,7 @@
 
 class CCheck;
 
-class DD4VFeeManager {
+class PAYROLL_API DD4VFeeManager {
 public:
     using FeeType = FileAndPayFeeTypes::FeeTypesEnum;
 

@@ -2,6 +2,7 @@
 // Sends direct deposits to vendors, and their voids, to the bill-payment service, and books each response in one host
 // transaction: the fees, and the payments' new status. Whatever fails, the payments keep waiting and are sent again
 // under the same GUIDs, by which the service pays them once.
+#include "api.h"
 #include "host/corekit/baltype.h"
 #include "host/filingbridge/billpayment.h"
 #include "host/journalengine/records.h"
@@ -18,7 +19,7 @@ inline constexpr HRESULT VendorBookingFailed = static_cast<HRESULT>(0x80041167);
 inline constexpr HRESULT VendorError292 = static_cast<HRESULT>(0x80041168);      // the service's processing errors
 inline constexpr HRESULT VendorError293 = static_cast<HRESULT>(0x80041169);
 
-class VendorPaymentHandler {
+class PAYROLL_API VendorPaymentHandler {
 public:
     using Records = std::vector<std::uint32_t>; // transaction record numbers
 

@@ -1,10 +1,11 @@
 #pragma once
 // The confirmation report of the direct deposits to vendors: what will be withdrawn, then the payments.
+#include "api.h"
 #include "exchange/summarytextformatter.h"
 #include "host/corekit/baltype.h"
 #include "host/corekit/tstring.h"
 
-class VendorDataResponseFormatter : public CWendraDataFormatter {
+class PAYROLL_API VendorDataResponseFormatter : public CWendraDataFormatter {
 public:
     // `detail` is the request's text about the vendor payments.
     VendorDataResponseFormatter(BalType fee, BalType directDeposit, Util::TString detail);

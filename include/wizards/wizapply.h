@@ -2,6 +2,7 @@
 // The sign-up wizard. It has five steps, and returns to their list after each: the application, the agreement, the
 // checkup, the balancing of the earlier quarters, and the first upload. A later run skips the first two if they are
 // done, and repeats the others.
+#include "api.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/dialogkit/waiting.h"
 #include "host/ledgerentries/account.h"
@@ -23,13 +24,13 @@
 enum FederalStateOtherType : std::int32_t { FederalSection = 0, StateSection = 1 };
 
 // These warn of what is wrong. With `save`, the account becomes the service liability account.
-bool CheckPayrollAccount(const CAccnt& account, bool save);
-bool CheckPayrollBankInfo(const CoPayAcct& bank, FormMgrTag* form, std::int16_t nameField, std::int16_t routingField,
-                          std::int16_t accountField);
+PAYROLL_API bool CheckPayrollAccount(const CAccnt& account, bool save);
+PAYROLL_API bool CheckPayrollBankInfo(const CoPayAcct& bank, FormMgrTag* form, std::int16_t nameField,
+                                      std::int16_t routingField, std::int16_t accountField);
 
-class CWizPSAbout : public CWizardIF {};
+class PAYROLL_API CWizPSAbout : public CWizardIF {};
 
-class CWizApply : public CWizPayDiag {
+class PAYROLL_API CWizApply : public CWizPayDiag {
 public:
     // --- life cycle and the frame (psapply.cpp)
     CWizApply(PSApplyType type, FSService service);

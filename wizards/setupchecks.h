@@ -1,6 +1,5 @@
 #pragma once
 // Checks of what the user enters in the checkup and the sign-up.
-#include "api.h"
 
 #include <cstdint>
 
@@ -8,12 +7,12 @@ class CCPayItem;
 struct KeyEvent;
 
 // Whether the text has only characters that the tax agencies accept in a legal name, or in an address.
-PAYROLL_API bool IsLegalNameString(const char* text);
-PAYROLL_API bool IsLegalAddrString(const char* text);
+bool IsLegalNameString(const char* text);
+bool IsLegalAddrString(const char* text);
 // The same for one key; these warn if they refuse it. Keys that print nothing pass.
-PAYROLL_API bool LegalNameCharsKey(const KeyEvent& key);
-PAYROLL_API bool LegalAddrCharsKey(const KeyEvent& key);
+bool LegalNameCharsKey(const KeyEvent& key);
+bool LegalAddrCharsKey(const KeyEvent& key);
 // Digits and hyphens, with at least five digits.
-PAYROLL_API bool IsValidBankNumberFormat(const char* text);
+bool IsValidBankNumberFormat(const char* text);
 // Returns the item with which the other side, employee or company, pays the same tax; 0 if there is none.
-PAYROLL_API std::int32_t GetCounterpartTaxItemRecNum(const CCPayItem& item);
+std::int32_t GetCounterpartTaxItemRecNum(const CCPayItem& item);

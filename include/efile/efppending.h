@@ -1,5 +1,6 @@
 #pragma once
 // A payment or filing that had the status "VXSent" when an exchange with the e-file engine began.
+#include "api.h"
 #include "host/postings/liability.h"
 #include "host/wagecalc/taxforms.h"
 
@@ -9,7 +10,7 @@
 
 namespace EFP {
 
-class IEFPPendingTransaction {
+class PAYROLL_API IEFPPendingTransaction {
 public:
     virtual ~IEFPPendingTransaction() = default;
 
@@ -24,7 +25,7 @@ private:
     bool m_matched = false;
 };
 
-class EFPPendingPayment : public IEFPPendingTransaction {
+class PAYROLL_API EFPPendingPayment : public IEFPPendingTransaction {
 public:
     EFPPendingPayment(std::uint32_t record, std::uint32_t filingId, DateType32 date)
         : m_record(record), m_filingId(filingId), m_date(date) {}
@@ -44,7 +45,7 @@ private:
     std::unique_ptr<CLiabilityCheck> m_check;
 };
 
-class EFPPendingFiling : public IEFPPendingTransaction {
+class PAYROLL_API EFPPendingFiling : public IEFPPendingTransaction {
 public:
     explicit EFPPendingFiling(VXPayrollTaxForm form) : m_form(std::move(form)) {}
 

@@ -1,6 +1,7 @@
 #pragma once
 // The web pages of the provider's offers beyond payroll: their addresses from the services catalogue, and the ways to
 // open them. An address can hold company data, so none is logged.
+#include "api.h"
 #include "host/corekit/tstring.h"
 #include "service/servicelevel.h"
 #include "service/servicesguide.h"
@@ -8,7 +9,7 @@
 #include <cstdint>
 #include <string>
 
-class BPIPDMgr {
+class PAYROLL_API BPIPDMgr {
 public:
     // Returns false, and leaves `url` alone, if the catalogue has no address for the page.
     bool GetBeyondPayrollUrl(BPUrlType page, std::string& url) const;

@@ -1,10 +1,9 @@
 #pragma once
 // Which taxes the checkup verifies and corrects, besides the self-adjusting ones.
-#include "api.h"
 
 class CCPayItem;
 
 // Whether the tax's wage base is corrected: self-adjusting taxes and withholding, if the tax table can compute them.
-PAYROLL_API bool IsWageBaseTaxItem(const CCPayItem& item);
+bool IsWageBaseTaxItem(const CCPayItem& item);
 // Whether the item is Washington's paid family and medical leave, and its checkup is switched on.
-PAYROLL_API bool IsWapfmlCheckupItem(const CCPayItem& item);
+bool IsWapfmlCheckupItem(const CCPayItem& item);

@@ -1,12 +1,13 @@
 #pragma once
 // Applies the engine's response about a payment to the liability check and the audit trail.
+#include "api.h"
 #include "efile/efptransactionresponse.h"
 
 class CLiabilityCheck;
 
 namespace EFP {
 
-class EFPPaymentResponse : public EFPTransactionResponse {
+class PAYROLL_API EFPPaymentResponse : public EFPTransactionResponse {
 public:
     using EFPTransactionResponse::EFPTransactionResponse;
 

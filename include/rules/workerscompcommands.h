@@ -1,5 +1,6 @@
 #pragma once
 // The commands that WorkersCompManager adds to the host's command map, besides the one for the setup wizard.
+#include "api.h"
 #include "host/commandhub/command.h"
 
 #include <cstdint>
@@ -10,7 +11,7 @@
 //     utmsource, utmmedium, utmcampaign   tracking values; the last two count only with the first
 //     bparams                             the options of the host's browser window
 //     url                                 the address to use if the services catalogue has none
-class BeyondPayrollGenericWebCommand : public VXCommand {
+class PAYROLL_API BeyondPayrollGenericWebCommand : public VXCommand {
 public:
     static constexpr char name[] = "vxw:beyond_payroll_generic_web";
 
@@ -20,7 +21,7 @@ public:
 };
 
 // Opens the host's summary report. Two menus offer it, under different conditions.
-class WorkersCompSummaryMenuCommand : public VXCommand {
+class PAYROLL_API WorkersCompSummaryMenuCommand : public VXCommand {
 public:
     std::int32_t Execute(const CArguments&, const VXCommandMap*) const override;
 
@@ -29,14 +30,14 @@ protected:
         : VXCommand(fullName, "", "", "", "", constrictor, "") {}
 };
 
-class WorkersCompSummaryReportEmpCommand : public WorkersCompSummaryMenuCommand {
+class PAYROLL_API WorkersCompSummaryReportEmpCommand : public WorkersCompSummaryMenuCommand {
 public:
     static constexpr char name[] = "vxw:workers_comp_summary_menu_emp";
     explicit WorkersCompSummaryReportEmpCommand(const char* constrictor)
         : WorkersCompSummaryMenuCommand(name, constrictor) {}
 };
 
-class WorkersCompSummaryReportRptCommand : public WorkersCompSummaryMenuCommand {
+class PAYROLL_API WorkersCompSummaryReportRptCommand : public WorkersCompSummaryMenuCommand {
 public:
     static constexpr char name[] = "vxw:workers_comp_summary_menu_rpt";
     explicit WorkersCompSummaryReportRptCommand(const char* constrictor)

@@ -1,13 +1,14 @@
 #pragma once
 // Applies the engine's response about a filing to the tax form and the audit trail, and a combined response to both the
 // check and the form.
+#include "api.h"
 #include "efile/efptransactionresponse.h"
 
 class VXPayrollTaxForm;
 
 namespace EFP {
 
-class EFPFilingResponse : public EFPTransactionResponse {
+class PAYROLL_API EFPFilingResponse : public EFPTransactionResponse {
 public:
     using EFPTransactionResponse::EFPTransactionResponse;
 
@@ -19,7 +20,7 @@ private:
     HRESULT UpdateFilingHistory(const VXPayrollTaxForm& form) const;
 };
 
-class EFPPaymentAndFilingResponse : public EFPTransactionResponse {
+class PAYROLL_API EFPPaymentAndFilingResponse : public EFPTransactionResponse {
 public:
     using EFPTransactionResponse::EFPTransactionResponse;
 
