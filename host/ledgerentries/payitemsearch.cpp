@@ -60,6 +60,17 @@ void SetAccounts(CCPayItem& item) {
     }
 }
 
+// A state tax has one place on the W-2, which follows from its type and payer. Returns noTracking for other items.
+std::int16_t StateTaxTracking(const CCPayItem& item) {
+    const bool employeePaid = item.GetIsEmployeeRec() != 0;
+    switch (item.GetPayItemType()) {
+    case StateWithholdingItem: return stateIncomeTaxTracking;
+    case StateDisabilityItem: return employeePaid ? disabilityEmployeeTracking : disabilityCompanyTracking;
+    case StateUnemploymentItem: return employeePaid ? unemploymentEmployeeTracking : unemploymentCompanyTracking;
+    default: return noTracking;
+    }
+}
+
 void CreateStartupItem(const StartupItem& startup) {
     const ReadWatch reads;
     if (CCPayItem().FindSpecialPayItem(startup.special).IsValid()) return;
@@ -142,6 +153,7 @@ bool CCPayItem::TrimSpacesAndResolveNameConflicts(bool resolve, bool& needsWrite
 
 void CCPayItem::FixDiskRecord(std::int32_t, std::int32_t, std::int32_t) {
     if (!IsTax()) return;
+    if (!IsNotNew() && GetW2Tracking() == noTracking) SetW2Tracking(StateTaxTracking(*this));
     if (!m_item->liabilityAccount) SetLiabilityAccount(CAccnt::FindSpecial(PayrollLiabilities));
     if (IsCompanyPaidTax() && !m_item->expenseAccount) SetExpenseAccount(CAccnt::FindSpecial(PayrollExpenses));
 }

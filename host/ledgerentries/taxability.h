@@ -18,8 +18,13 @@ inline constexpr std::int16_t otherTaxTracking = 19;
 inline constexpr std::int16_t federalTaxTracking = 20;
 inline constexpr std::int16_t socialSecurityEmployeeTracking = 22;
 inline constexpr std::int16_t medicareEmployeeTracking = 23;
+inline constexpr std::int16_t stateIncomeTaxTracking = 26;
+inline constexpr std::int16_t disabilityEmployeeTracking = 27;
+inline constexpr std::int16_t unemploymentEmployeeTracking = 28;
 inline constexpr std::int16_t socialSecurityCompanyTracking = 40;
 inline constexpr std::int16_t medicareCompanyTracking = 41;
+inline constexpr std::int16_t disabilityCompanyTracking = 42;
+inline constexpr std::int16_t unemploymentCompanyTracking = 43;
 inline constexpr std::int16_t futaTracking = 44;
 inline constexpr std::int16_t otherTaxCompanyTracking = 55;
 

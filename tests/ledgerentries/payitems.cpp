@@ -147,19 +147,22 @@ TEST_F(PayItems, NamesStayUnique) {
     EXPECT_TRUE(CCPayItem().StringToItem("Dental: family"));
 }
 
-TEST_F(PayItems, ATaxGetsTheAccountsItLacks) {
+TEST_F(PayItems, ATaxGetsTheAccountsAndTrackingItLacks) {
     CCPayItem company(CCPayItem::newRecord);
     company.SetPayItemType(StateUnemploymentItem);
     company.FixDiskRecord(1, 0, 0);
     EXPECT_TRUE(company.GetLiabilityAccount() == CAccnt::FindSpecial(PayrollLiabilities));
     EXPECT_TRUE(company.GetExpenseAccount() == CAccnt::FindSpecial(PayrollExpenses));
+    EXPECT_EQ(company.GetW2Tracking(), unemploymentCompanyTracking);
     CCPayItem employee(CCPayItem::newRecord);
+    employee.SetW2Tracking(otherTracking);
     employee.SetPayItemType(StateWithholdingItem);
     employee.SetIsEmployeeRec(1);
     employee.SetLiabilityAccount(CAccnt::FindSpecial(OpeningBalances));
     employee.FixDiskRecord(0, 0, 0);
     EXPECT_TRUE(employee.GetLiabilityAccount() == CAccnt::FindSpecial(OpeningBalances));
     EXPECT_FALSE(employee.GetExpenseAccount().IsValid());
+    EXPECT_EQ(employee.GetW2Tracking(), otherTracking);
 }
 
 TEST_F(PayItems, RatesAreReadBackInOrder) {
