@@ -183,7 +183,7 @@ std::int32_t COFXPayCheckToVXTrans::LoadVXTrans() {
 std::int32_t COFXPayCheckToVXTrans::OfxPayCheckInfoFillVXTrans() {
     const OEPayCheckInfo* const info = m_pOfxPayCheck->GetPayCheckInfo();
     if (!info || !info->ValidateTag(OE_ID_HALVPS_CHKNUM)) return 0;
-    const bool toPrint = info->GetCheckNumber() == "TOPRINT";
+    const bool toPrint = info->GetCheckNumber() == ofxToBePrinted;
     return FirstFailure({m_pTrans->SetToBePrinted(toPrint),
                          m_pTrans->SetDocument(toPrint ? "" : ReadOfxText(info->GetCheckNumber()).GetText())});
 }

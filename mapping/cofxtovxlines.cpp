@@ -198,7 +198,7 @@ std::int32_t COFXPayCheckToVXTrans::OfxHourlyLineToVXCalcPayItem(const OEHourlyW
     line->SetRate(OfxPayrollAmountToVXBalType(from->GetRate()));
     if (line->GetPayItemType() == HourlyItem) line->hours = OfxPayrollAmountToVXTime(from->GetHours());
     ReadWork(*from, *line);
-    return 1;
+    return S_FALSE;
 }
 
 std::int32_t COFXPayCheckToVXTrans::OfxAdjustmentLineToCalcPayItem(const OEAdjustmentLine* from, CCalcPayItem* line) {

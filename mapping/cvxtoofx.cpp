@@ -13,6 +13,7 @@
 #include "mapping/paystubinfo.h"
 #include "service/servicestates.h"
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -73,7 +74,7 @@ std::int32_t CVXTransToOfxPayCheck::Convert(bool isModification) {
     write.Date<&OEPayCheck::SetDateTx>(m_pTrans->GetDate());
     write.Amount<&OEPayCheck::SetAmount>(GetPayCheckAmount());
     write.Flag<&OEPayCheck::SetOnService>(m_pTrans->GetOnService());
-    return AddLines();
+    return std::min(AddLines(), S_OK);
 }
 
 void CVXTransToOfxPayCheck::AddHeader() {
@@ -150,7 +151,7 @@ std::int32_t CVXTransToOfxPayCheck::AddAdjustmentLines() {
     for (CCalcPayItem* const line : LinesOf(*m_pTrans, Trans::otherLines)) {
         if (!line->IsLocalTax() && !AddAdjustmentLine(line)) return E_FAIL;
     }
-    return 0;
+    return S_FALSE;
 }
 
 std::int32_t CVXTransToOfxPayCheck::AddTaxLines() {
@@ -160,7 +161,7 @@ std::int32_t CVXTransToOfxPayCheck::AddTaxLines() {
     for (CCalcPayItem* const line : LinesOf(*m_pTrans, Trans::otherLines)) {
         if (line->IsLocalTax() && !AddTaxLine(line)) return E_FAIL;
     }
-    return 0;
+    return S_FALSE;
 }
 
 std::int32_t CVXTransToOfxPayCheck::AddWorkersCompLines() {
@@ -168,7 +169,7 @@ std::int32_t CVXTransToOfxPayCheck::AddWorkersCompLines() {
         CCalcPayItem* const line = m_pTrans->GetNthWorkersCompItem(n);
         if (!line->IsLocalTax() && !AddAdjustmentLine(line)) return E_FAIL;
     }
-    return 0;
+    return S_FALSE;
 }
 
 bool CVXTransToOfxPayCheck::AddAdjustmentLine(CCalcPayItem* line) {
@@ -239,7 +240,7 @@ std::int32_t CPaycheckToOfxPayCheck::AddPayCheckInfo() {
     write.Hours<&OEPayCheckInfo::SetSickHoursAccrued>(m_pPaycheck->GetSickHoursAccrued());
     write.Hours<&OEPayCheckInfo::SetVacationHoursAccrued>(m_pPaycheck->GetVacationHoursAccrued());
     const bool toPrint = m_pPaycheck->GetToBePrinted();
-    write.Text<&OEPayCheckInfo::SetCheckNumber>(toPrint ? "TOPRINT" : m_pPaycheck->GetDocument());
+    write.Text<&OEPayCheckInfo::SetCheckNumber>(toPrint ? ofxToBePrinted : m_pPaycheck->GetDocument());
     write.Flag<&OEPayCheckInfo::SetProrate>([&] {
         CCalcList& taxes = m_pPaycheck->GetCalcList(CPaycheck::companyTaxList);
         const CCalcPayItem* tax = taxes.First();
@@ -266,7 +267,7 @@ std::int32_t CPaycheckToOfxPayCheck::AddDirectDepositLines() {
         if (!write.Child<&OEDirectDepositLine::SetDirectDepositAccount>(account)) return E_FAIL;
         FieldWriter(*m_pOfxPayCheck).Child<&OEPayCheck::AppendDirectDepositLine>(std::move(directDepositLine));
     }
-    return 0;
+    return S_FALSE;
 }
 
 std::int32_t CPaycheckToOfxPayCheck::AddPayStubInfo() {

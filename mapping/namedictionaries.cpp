@@ -25,12 +25,12 @@
 #include <string_view>
 
 std::int32_t CDictOfxNameToVX::LookUp(const OEString& name) const {
-    const auto found = m_records.find(name.View());
-    return found == m_records.end() ? 0 : found->second;
+    const auto found = m_pDictEntryList.find(name.View());
+    return found == m_pDictEntryList.end() ? 0 : found->second;
 }
 
 void CDictOfxNameToVX::Add(const OEString& name, std::int32_t record) {
-    std::int32_t& known = m_records[std::string(name.View())];
+    std::int32_t& known = m_pDictEntryList[std::string(name.View())];
     if (known == 0) known = record;
 }
 
@@ -43,22 +43,22 @@ void VXPayOFXMapReset() { GetOfxNameDictionaries() = {}; }
 
 namespace {
 
-void StandOn(CAbstractEdListElement& element, const OEString& name, const CDictOfxNameToVX& dictionary) {
+void PositionOn(CAbstractEdListElement& element, const OEString& name, const CDictOfxNameToVX& dictionary) {
     element.SetRecNum(name.IsEmpty() || IsOfxMarker(name) ? 0 : dictionary.LookUp(UnwrapOfxString(name)));
 }
 
 } // namespace
 
 void OfxNameToVXAccnt(CAccnt& account, const OEString& name) {
-    StandOn(account, name, GetOfxNameDictionaries().accounts);
+    PositionOn(account, name, GetOfxNameDictionaries().accounts);
 }
 void OfxNameToVXClass(CClass& payClass, const OEString& name) {
-    StandOn(payClass, name, GetOfxNameDictionaries().classes);
+    PositionOn(payClass, name, GetOfxNameDictionaries().classes);
 }
-void OfxNameToVXItem(CItem& item, const OEString& name) { StandOn(item, name, GetOfxNameDictionaries().items); }
-void OfxNameToVXName(CName& record, const OEString& name) { StandOn(record, name, GetOfxNameDictionaries().names); }
+void OfxNameToVXItem(CItem& item, const OEString& name) { PositionOn(item, name, GetOfxNameDictionaries().items); }
+void OfxNameToVXName(CName& record, const OEString& name) { PositionOn(record, name, GetOfxNameDictionaries().names); }
 void OfxNameToVXWCCode(CWorkersCompCode& code, const OEString& name) {
-    StandOn(code, name, GetOfxNameDictionaries().workersCompCodes);
+    PositionOn(code, name, GetOfxNameDictionaries().workersCompCodes);
 }
 
 // --- finding the record of a name
@@ -97,6 +97,7 @@ struct ChoiceForm {
     std::int16_t label;
     std::int16_t choice;
 };
+constexpr std::int32_t accountLineLength = 60;
 constexpr ChoiceForm accountForm{form::ChooseAccount::Id, form::ChooseAccount::Label, form::ChooseAccount::Choice};
 constexpr ChoiceForm nameForm{form::ChooseName::Id, form::ChooseName::Label, form::ChooseName::Choice};
 constexpr ChoiceForm classForm{form::ChooseClass::Id, form::ChooseClass::Label, form::ChooseClass::Choice};
@@ -110,7 +111,7 @@ struct Resolution {
     const char* trace;
     ChoiceForm form;
     std::int16_t newType = 0;
-    std::int32_t filter = 0; // of the records that the form offers
+    std::int64_t filter = ListFilter::All;
     std::int32_t lineLength = 0;
     std::function<bool(const Record&)> fits = [](const Record&) { return true; };
     std::function<bool(const std::string& name)> mayCreate = [](const std::string&) { return IsFSSRepMode(); };
@@ -174,7 +175,7 @@ bool CPreDownloadDataManager::UpdateDictOfxAccountNameToVXAccnt(const char* name
     Resolution<CAccnt> how{.dictionary = GetOfxNameDictionaries().accounts,
                            .trace = "PS_INFO: Mapped OFX account name \"%s\" to VX account \"%s\"\n",
                            .form = accountForm,
-                           .lineLength = 60};
+                           .lineLength = accountLineLength};
     const auto startWith = [&how](AccountType type, std::int16_t special) {
         how.newType = type;
         how.suggest = [special](const std::string&, CAccnt& account) {
@@ -185,7 +186,7 @@ bool CPreDownloadDataManager::UpdateDictOfxAccountNameToVXAccnt(const char* name
     switch (kind) {
     case AnyAccount: break;
     case PayrollBankAccount:
-        how.filter = 1;
+        how.filter = ListFilter::BankAccounts;
         how.fits = [](const CAccnt& account) { return account.GetType() == BankAccount; };
         break;
     case ItemExpenseAccount: startWith(ExpenseAccount, PayrollExpenses); break;
@@ -202,7 +203,9 @@ bool CPreDownloadDataManager::UpdateDictOfxNameToVXName(const char* name, std::i
         .trace = "PS_INFO: Mapped OFX name \"%s\" to VX name \"%s\"\n",
         .form = nameForm,
         .newType = isPayee ? VendorName : CustomerName,
-        .filter = isPayee || kind == JobName ? kind : 0};
+        .filter = isPayee           ? ListFilter::Payees
+                  : kind == JobName ? ListFilter::Jobs
+                                    : ListFilter::All};
     how.mayCreate = [&](const std::string& missing) {
         return (isPayee && IsProviderToRestore(missing)) || ((isPayee || kind == JobName) && IsFSSRepMode());
     };

@@ -14,6 +14,7 @@ namespace {
 
 std::string_view lineEnd;
 
+constexpr std::int32_t dateFormat = 10;
 constexpr std::uint32_t withSeparators = 1; // the employee's own amounts; all others are sent as plain numbers
 
 // Such text would be read as a tag, close an element early and cut off everything after it.
@@ -61,7 +62,7 @@ void PaystubInfoBuilder::FormatAmountElement(const char* tag, const BalType& amo
 }
 
 void PaystubInfoBuilder::FormatDateElement(const char* tag, DateType32 date) {
-    if (date.IsValid()) FormatValueElement(tag, DateToString(date, 10));
+    if (date.IsValid()) FormatValueElement(tag, DateToString(date, dateFormat));
 }
 
 template <class Content>

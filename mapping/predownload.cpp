@@ -22,6 +22,23 @@ bool IsOfType(const OEPayrollTx& transaction, OEPayrollTxType type) {
     return transaction.ValidateTag(OE_ID_HALVPS_PAYROLLTXTYPE) && transaction.GetPayrollTxType() == type;
 }
 
+template <class Item>
+bool ResolveAgency(CPreDownloadDataManager& names, const Item& item) {
+    return names.UpdateDictOfxNameToVXName(item.GetLiabilityAgency().GetText(), CPreDownloadDataManager::PayeeName);
+}
+
+template <class Item>
+bool ResolveExpenseAccount(CPreDownloadDataManager& names, const Item& item) {
+    return names.UpdateDictOfxAccountNameToVXAccnt(
+        item.GetExpenseAccount().GetText(), CPreDownloadDataManager::ItemExpenseAccount);
+}
+
+template <class Item>
+bool ResolveLiabilityAccount(CPreDownloadDataManager& names, const Item& item,
+                             CPreDownloadDataManager::PickAccntType kind) {
+    return names.UpdateDictOfxAccountNameToVXAccnt(item.GetLiabilityAccount().GetText(), kind);
+}
+
 template <class Line>
 bool ProcessPayLine(CPreDownloadDataManager& names, const Line& line) {
     return names.UpdateDictOfxNameToVXName(line.GetJobName().GetText(), CPreDownloadDataManager::JobName) &&
@@ -36,6 +53,44 @@ bool IsOnServicePayrollTx(const OEDataObj* object) {
     if (!object || object->GetType() != OE_ID_HALVPS_PAYROLLTX) return false;
     const auto& transaction = static_cast<const OEPayrollTx&>(*object);
     return IsOfType(transaction, OELiabilityCheckTx) && transaction.GetOnService();
+}
+
+bool CPreDownloadDataManager::ProcessOfxSalaryItem(const OESalaryItem* item) {
+    return ResolveExpenseAccount(*this, *item);
+}
+
+bool CPreDownloadDataManager::ProcessOfxSalaryItem(const OEHourlyItem* item) {
+    return ResolveExpenseAccount(*this, *item);
+}
+
+bool CPreDownloadDataManager::ProcessOfxBonusItem(const OEBonusItem* item) {
+    return ResolveExpenseAccount(*this, *item);
+}
+
+bool CPreDownloadDataManager::ProcessOfxAdditionItem(const OEAdditionItem* item) {
+    return ResolveExpenseAccount(*this, *item);
+}
+
+bool CPreDownloadDataManager::ProcessOfxCommissionItem(const OECommissionItem* item) {
+    return ResolveExpenseAccount(*this, *item);
+}
+
+bool CPreDownloadDataManager::ProcessOfxDeductionItem(const OEDeductionItem* item) {
+    return ResolveAgency(*this, *item) && ResolveLiabilityAccount(*this, *item, ItemLiabilityAccount);
+}
+
+bool CPreDownloadDataManager::ProcessOfxContributionItem(const OEContributionItem* item) {
+    return ResolveAgency(*this, *item) && ResolveExpenseAccount(*this, *item) &&
+           ResolveLiabilityAccount(*this, *item, ItemLiabilityAccount);
+}
+
+bool CPreDownloadDataManager::ProcessOfxTaxItem(const OETaxItem* item) {
+    return ResolveAgency(*this, *item) && ResolveExpenseAccount(*this, *item) &&
+           ResolveLiabilityAccount(*this, *item, ItemLiabilityAccount);
+}
+
+bool CPreDownloadDataManager::ProcessOfxDirectDepositItem(const OEDirectDepositItem* item) {
+    return ResolveAgency(*this, *item) && ResolveLiabilityAccount(*this, *item, DepositLiabilityAccount);
 }
 
 bool CPreDownloadDataManager::ProcessOfxSalaryLine(const OESalaryLine* line) { return ProcessPayLine(*this, *line); }

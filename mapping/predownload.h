@@ -4,14 +4,23 @@
 // namedictionaries.h.
 #include <cstdint>
 
+class OEAdditionItem;
+class OEBonusItem;
+class OECommissionItem;
+class OEContributionItem;
 class OEDataObj;
+class OEDeductionItem;
+class OEDirectDepositItem;
 class OEEmployeeMod;
+class OEHourlyItem;
 class OEHourlyWageLine;
 class OEPayCheck;
 class OEPayrollRs;
 class OEPayrollTx;
 class OEPayrollUpdateData;
+class OESalaryItem;
 class OESalaryLine;
+class OETaxItem;
 class OETxLine;
 
 class CPreDownloadDataManager {
@@ -23,6 +32,17 @@ public:
 
     // Returns false if the employee has no ID or name, or if another record has that name (the user is informed).
     bool ProcessOfxEmployeeMod(OEEmployeeMod* employee, OEPayrollUpdateData* data);
+
+    // These resolve the names in one object, and return false if a read or write failed.
+    bool ProcessOfxSalaryItem(const OESalaryItem* item);
+    bool ProcessOfxSalaryItem(const OEHourlyItem* item);
+    bool ProcessOfxBonusItem(const OEBonusItem* item);
+    bool ProcessOfxAdditionItem(const OEAdditionItem* item);
+    bool ProcessOfxDeductionItem(const OEDeductionItem* item);
+    bool ProcessOfxContributionItem(const OEContributionItem* item);
+    bool ProcessOfxCommissionItem(const OECommissionItem* item);
+    bool ProcessOfxTaxItem(const OETaxItem* item);
+    bool ProcessOfxDirectDepositItem(const OEDirectDepositItem* item);
     bool ProcessOfxPayCheck(const OEPayCheck* paycheck);
     bool ProcessOfxSalaryLine(const OESalaryLine* line);
     bool ProcessOfxHourlyWageLine(const OEHourlyWageLine* line);
@@ -40,7 +60,8 @@ public:
     enum NameKind : std::int16_t { JobName = 1, PayeeName = 2 };
 
     // Each resolves one name: from the dictionary, from its list, by creating the record (for service representatives),
-    // or by asking the user. They always return true; an unresolved name is tried again when it next occurs.
+    // or by asking the user. They return false only if a read failed. A name that stays unresolved is tried again when
+    // it next occurs.
     bool UpdateDictOfxAccountNameToVXAccnt(const char* name, PickAccntType kind);
     bool UpdateDictOfxNameToVXName(const char* name, std::int16_t kind);
     bool UpdateDictOfxClassNameToVXClass(const char* name);

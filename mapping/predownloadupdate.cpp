@@ -24,8 +24,6 @@
 
 namespace {
 
-using Names = CPreDownloadDataManager;
-
 template <class Object>
 bool NamesClass(const Object* object) {
     return object && object->ValidateTag(OE_ID_HALVPS_CLASS) && !IsOfxMarker(object->GetClass());
@@ -45,27 +43,17 @@ bool LinesNameClass(const OEPayrollTx& transaction) {
     return false;
 }
 
-// Resolves the item's agency and accounts, as far as its kind has them.
-template <class Item>
-bool ProcessItem(Names& names, const Item* item, Names::PickAccntType liability = Names::ItemLiabilityAccount) {
-    if (!item) return true;
-    bool good = true;
-    if constexpr (requires { item->GetLiabilityAgency(); })
-        good = names.UpdateDictOfxNameToVXName(item->GetLiabilityAgency().GetText(), Names::PayeeName);
-    if constexpr (requires { item->GetExpenseAccount(); })
-        good = good &&
-               names.UpdateDictOfxAccountNameToVXAccnt(item->GetExpenseAccount().GetText(), Names::ItemExpenseAccount);
-    if constexpr (requires { item->GetLiabilityAccount(); })
-        good = good && names.UpdateDictOfxAccountNameToVXAccnt(item->GetLiabilityAccount().GetText(), liability);
-    return good;
-}
-
-bool ProcessItemOfAnyKind(Names& names, const OEPayrollItemMod& item) {
-    return ProcessItem(names, item.GetSalaryItem()) && ProcessItem(names, item.GetHourlyItem()) &&
-           ProcessItem(names, item.GetBonusItem()) && ProcessItem(names, item.GetAdditionItem()) &&
-           ProcessItem(names, item.GetDeductionItem()) && ProcessItem(names, item.GetContributionItem()) &&
-           ProcessItem(names, item.GetCommissionItem()) && ProcessItem(names, item.GetTaxItem()) &&
-           ProcessItem(names, item.GetDirectDepositItem(), Names::DepositLiabilityAccount);
+bool ProcessItemOfAnyKind(CPreDownloadDataManager& names, const OEPayrollItemMod& item) {
+    if (const auto* const kind = item.GetSalaryItem()) return names.ProcessOfxSalaryItem(kind);
+    if (const auto* const kind = item.GetHourlyItem()) return names.ProcessOfxSalaryItem(kind);
+    if (const auto* const kind = item.GetBonusItem()) return names.ProcessOfxBonusItem(kind);
+    if (const auto* const kind = item.GetAdditionItem()) return names.ProcessOfxAdditionItem(kind);
+    if (const auto* const kind = item.GetDeductionItem()) return names.ProcessOfxDeductionItem(kind);
+    if (const auto* const kind = item.GetContributionItem()) return names.ProcessOfxContributionItem(kind);
+    if (const auto* const kind = item.GetCommissionItem()) return names.ProcessOfxCommissionItem(kind);
+    if (const auto* const kind = item.GetTaxItem()) return names.ProcessOfxTaxItem(kind);
+    if (const auto* const kind = item.GetDirectDepositItem()) return names.ProcessOfxDirectDepositItem(kind);
+    return true;
 }
 
 void ReportNameIsTaken(const std::string& name, std::int16_t byType) {

@@ -18,40 +18,36 @@ using Writer = FieldWriter<OEEmployee>;
 
 // --- codes
 
-std::uint16_t Lookup(const OfxPair* table, std::int32_t value, std::uint16_t byDefault, Log::Format error) {
-    std::uint16_t result = 0;
-    if (!LookupPairTable(true, table, value, byDefault, result)) Log::Error(error);
-    return result;
-}
-
 std::uint16_t VXEmployeeGenderToOfx(VxEnumerations::EmployeeGenderType gender) {
-    return Lookup(ofxGenders, gender, 0, "PS_ERROR: Cannot convert VX employee gender to OFX\n");
+    return VXCodeToOfx(ofxGenders, gender, 0, "PS_ERROR: Cannot convert VX employee gender to OFX\n");
 }
 
 std::uint16_t VXEmployeeTypeToOfx(VxEnumerations::EmployeeTypeType type) {
-    return Lookup(ofxEmployeeTypes, type, 0, "PS_ERROR: Cannot convert VX employee type to OFX\n");
+    return VXCodeToOfx(ofxEmployeeTypes, type, 0, "PS_ERROR: Cannot convert VX employee type to OFX\n");
 }
 
 std::uint16_t VXSeasonalTypeToOfx(VxEnumerations::VXPSeasonalType type) {
-    return Lookup(ofxSeasonalTypes, type, 0, "PS_ERROR: Cannot convert VX Seasonal type to OFX\n");
+    return VXCodeToOfx(ofxSeasonalTypes, type, 0, "PS_ERROR: Cannot convert VX Seasonal type to OFX\n");
 }
 
 std::uint16_t VXPPayPeriodToOfxPayrollFrequency(VxEnumerations::VXPPayPeriod period) {
-    return Lookup(ofxPayPeriods, period, 4, "PS_ERROR: Cannot convert VX pay period to OFX\n");
+    constexpr std::uint16_t monthly = 4;
+    return VXCodeToOfx(ofxPayPeriods, period, monthly, "PS_ERROR: Cannot convert VX pay period to OFX\n");
 }
 
-std::uint16_t VXFedFilingStatusToOfxFederalFilingStatus(std::uint32_t status) {
-    switch (status) {
-    case 1: return 1;
-    case 3: return 2;
-    case 5: return 3;
-    }
-    if (status != 0 && status <= 11) ErrorHandler(1801, {HERE}, 10000, 0, 1, LogAndShowError);
-    return 0;
+std::uint16_t VXFedFilingStatusToOfxFederalFilingStatus(std::int32_t status) {
+    constexpr std::int32_t hostError = 1801, unknownStatusDetail = 10000;
+    std::uint16_t result = 0;
+    if (!LookupPairTable(true, ofxFederalFilingStatuses, status, 0, result) && status > 0 &&
+        status <= noFederalWithholding)
+        ErrorHandler(hostError, {HERE}, unknownStatusDetail, 0, /*abortKind=*/1, LogAndShowError);
+    return result;
 }
 
-constexpr std::uint16_t AccrualToOfx(VxEnumerations::VXPSickVacStatusType kind) {
-    return static_cast<std::uint16_t>(kind >= 1 && kind <= 3 ? kind - 1 : 0);
+std::uint16_t AccrualToOfx(VxEnumerations::VXPSickVacStatusType kind) {
+    std::uint16_t period = 0;
+    LookupPairTable(true, ofxAccrualPeriods, kind, 0, period);
+    return period;
 }
 
 // --- name and address
@@ -137,14 +133,15 @@ std::unique_ptr<OEEmployeeFit> VXPayrollEmployeeToOfxEmployeeFit(const CPayrollE
     if (!tax) return nullptr;
     const FieldWriter write(*tax);
     write.Number<&OEEmployeeFit::SetFederalFilingStatus>([&] {
-        return VXFedFilingStatusToOfxFederalFilingStatus(static_cast<std::uint32_t>(employee.GetFedFilingStatus()));
+        return VXFedFilingStatusToOfxFederalFilingStatus(employee.GetFedFilingStatus());
     });
     write.Number<&OEEmployeeFit::SetAllowances>(employee.GetFedAllowances());
     write.Amount<&OEEmployeeFit::SetDependentClaimAmount>(employee.GetFedDependentAmount());
     write.Amount<&OEEmployeeFit::SetOtherIncome>(employee.GetFedOtherIncomeAmount());
     write.Amount<&OEEmployeeFit::SetDeductionAmount>(employee.GetFedDeductionAmount());
     write.Flag<&OEEmployeeFit::SetIsInMultipleJobAtSameTime>(employee.GetFedMultipleJobs());
-    write.Number<&OEEmployeeFit::SetFederalW4FilingYear>(employee.GetFedW4Year() == W4SecondForm ? 2 : 1);
+    write.Number<&OEEmployeeFit::SetFederalW4FilingYear>(
+        employee.GetFedW4Year() == W4SecondForm ? W4SecondForm : W4FirstForm);
     write.Amount<&OEEmployeeFit::SetExtraWithhold>(employee.GetFedExtra());
     WriteMiscData(write, employee.GetFederalMisc1(), employee.GetFederalMisc2(), employee.GetFederalMisc3());
     return tax;

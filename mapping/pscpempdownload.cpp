@@ -28,22 +28,16 @@ constexpr std::int16_t salesRepType = 4; // only the service has this type; it i
 
 // --- codes
 
-std::int16_t CodeToVX(const OfxPair* table, std::uint16_t value, Log::Format error) {
-    std::uint16_t result = 0;
-    if (!LookupPairTable(false, table, value, 0, result)) Log::Error(error);
-    return static_cast<std::int16_t>(result);
-}
-
 std::int16_t OfxEmployeeTypeToVX(std::uint16_t type) {
-    return CodeToVX(ofxEmployeeTypes, type, "PS_ERROR: Cannot convert OFX to VX employee type.\n");
+    return OfxCodeToVX(ofxEmployeeTypes, type, 0, "PS_ERROR: Cannot convert OFX to VX employee type.\n");
 }
 
 std::int16_t OfxSeasonalTypeToVX(std::uint16_t type) {
-    return CodeToVX(ofxSeasonalTypes, type, "PS_ERROR: Cannot convert OFX to VX Seasonal Type.\n");
+    return OfxCodeToVX(ofxSeasonalTypes, type, 0, "PS_ERROR: Cannot convert OFX to VX Seasonal Type.\n");
 }
 
 std::int16_t OfxEmployeeGenderToVX(std::uint16_t gender) {
-    return CodeToVX(ofxGenders, gender, "PS_ERROR: Cannot convert OFX to VX employee gender.\n");
+    return OfxCodeToVX(ofxGenders, gender, 0, "PS_ERROR: Cannot convert OFX to VX employee gender.\n");
 }
 
 // --- name and address

@@ -40,12 +40,9 @@ std::int16_t AllowancesToVX(std::int32_t count) {
 }
 
 std::int32_t OfxFederalFilingStatusToVX(std::uint16_t status) {
-    switch (status) {
-    case 1: return 1;
-    case 2: return 3;
-    case 3: return 5;
-    default: return 0;
-    }
+    std::uint16_t result = 0;
+    LookupPairTable(false, ofxFederalFilingStatuses, status, 0, result);
+    return result;
 }
 
 // Returns "" for a text that the tax doesn't carry.
@@ -67,7 +64,7 @@ bool OfxEmployeeFitFillVXEmployee(const OEEmployeeFit* tax, CPayrollEmployee& em
     employee.SetFedMultipleJobs(tax->GetIsInMultipleJobAtSameTime());
     employee.SetFedW4Year(tax->GetFederalW4FilingYear() == W4SecondForm ? W4SecondForm : W4FirstForm);
     employee.SetFedExtra(OfxPayrollAmountToVXBalType(tax->GetExtraWithhold()));
-    const std::uint32_t texts = tax->GetNumTaxTableMiscData(); // unlike the state's, the others are kept
+    const std::uint32_t texts = tax->GetNumTaxTableMiscData(); // federal texts that are not carried are kept
     if (texts > 0) employee.SetFederalMisc1(MiscText(*tax, 0).View());
     if (texts > 1) employee.SetFederalMisc2(MiscText(*tax, 1).View());
     if (texts > 2) employee.SetFederalMisc3(MiscText(*tax, 2).View());
@@ -161,10 +158,7 @@ EmploymentType DerivedType(const OEEmployeeTaxInfo& from) {
 // --- pay
 
 std::int16_t OfxPayrollFrequencyToVXPPayPeriod(std::uint16_t frequency) {
-    std::uint16_t period = 0;
-    if (!LookupPairTable(false, ofxPayPeriods, frequency, PaidQuarterly, period))
-        Log::Error("PS_ERROR: Cannot convert OFX to VX pay period.\n");
-    return static_cast<std::int16_t>(period);
+    return OfxCodeToVX(ofxPayPeriods, frequency, PaidQuarterly, "PS_ERROR: Cannot convert OFX to VX pay period.\n");
 }
 
 bool AppendWage(const OEWage& from, CPayrollEmployee& employee) {
@@ -195,8 +189,9 @@ bool AppendAdjustment(const OEPayrollAdjustment& from, CPayrollEmployee& employe
 // --- hours
 
 AccrualType OfxAccrualPeriodToVX(std::uint16_t period) {
-    constexpr AccrualType byPeriod[] = {AccruesAtYearStart, AccruesEveryPaycheck, AccruesEveryHour};
-    return period < std::size(byPeriod) ? byPeriod[period] : AccruesNever;
+    std::uint16_t kind = 0;
+    LookupPairTable(false, ofxAccrualPeriods, period, AccruesNever, kind);
+    return static_cast<AccrualType>(kind);
 }
 
 struct HoursSetters {

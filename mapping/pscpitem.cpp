@@ -19,25 +19,24 @@ using Parent = FieldWriter<OEPayrollItem>;
 
 OEPayrollItemSpecialType VXSpecialPayItemTypeToOfxPayrollItemSpecialType(VxEnumerations::SpecialPayItemType special) {
     constexpr OEPayrollItemSpecialType unknown = 14;
-    OEPayrollItemSpecialType result = unknown;
-    if (!LookupPairTable(true, ofxSpecialPayItemTypes, special, unknown, result))
-        Log::Error("PS_ERROR: Cannot convert VX special pay item type to OFX\n");
-    return result;
+    return VXCodeToOfx(
+        ofxSpecialPayItemTypes, special, unknown, "PS_ERROR: Cannot convert VX special pay item type to OFX\n");
 }
 
 OEStateTax VXPayItemToOfxStateTax(const CPayItem& item) {
     switch (item.GetPayItemType()) {
-    case StateWithholdingItem: return 0;
-    case StateUnemploymentItem: return item.GetIsEmployeeRec() ? 2 : 1;
-    case StateDisabilityItem: return item.GetIsEmployeeRec() ? 4 : 3;
+    case StateWithholdingItem: return OEStateWithholding;
+    case StateUnemploymentItem: return item.GetIsEmployeeRec() ? OEUnemploymentEmployee : OEUnemploymentCompany;
+    case StateDisabilityItem: return item.GetIsEmployeeRec() ? OEDisabilityEmployee : OEDisabilityCompany;
     }
     Log::Error("PS_ERROR: VX could not recognize the OFX state tax code.\n");
-    return 0;
+    return OEStateWithholding;
 }
 
-// 1 sick, 2 vacation, 0 ordinary pay.
-std::uint16_t PayTypeOf(const CPayItem& item, SpecialPayItem sick, SpecialPayItem vacation) {
-    return item.GetSpecial() == sick ? 1 : item.GetSpecial() == vacation ? 2 : 0;
+enum PayType : std::uint16_t { OrdinaryPay = 0, SickPay = 1, VacationPay = 2 };
+
+PayType PayTypeOf(const CPayItem& item, SpecialPayItem sick, SpecialPayItem vacation) {
+    return item.GetSpecial() == sick ? SickPay : item.GetSpecial() == vacation ? VacationPay : OrdinaryPay;
 }
 
 // --- kinds of items
@@ -59,7 +58,7 @@ void WriteTracking(const FieldWriter<Kind>& write, const CPayItem& item) {
     write.template Number<&Kind::SetW2TaxTrackCode>(VXW2TrackingToOfxW2TaxTrackCode(item.GetW2Tracking()));
 }
 
-// Each kind has some of these elements.
+// Writes the common elements that this kind has.
 template <class Kind>
 void WriteKind(const FieldWriter<Kind>& write, const CPayItem& item) {
     constexpr bool isTax = std::is_same_v<Kind, OETaxItem>;
@@ -95,7 +94,7 @@ bool AddKind(std::unique_ptr<Kind> kind, const CPayItem& item, const Parent& par
     return parent.Child<Setter>(std::move(kind));
 }
 
-bool AddSalaryItem(const CPayItem& item, const Parent& parent) {
+bool VXPayrollItemAddOfxSalaryItem(const CPayItem& item, const Parent& parent) {
     auto salary = NEW_OFX(SalaryItem);
     if (!salary) return false;
     const FieldWriter write(*salary);
@@ -104,7 +103,7 @@ bool AddSalaryItem(const CPayItem& item, const Parent& parent) {
     return parent.Child<&OEPayrollItem::SetSalaryItem>(std::move(salary));
 }
 
-bool AddHourlyItem(const CPayItem& item, const Parent& parent) {
+bool VXPayrollItemAddOfxHourlyItem(const CPayItem& item, const Parent& parent) {
     auto hourly = NEW_OFX(HourlyItem);
     if (!hourly) return false;
     const FieldWriter write(*hourly);
@@ -114,13 +113,33 @@ bool AddHourlyItem(const CPayItem& item, const Parent& parent) {
     return parent.Child<&OEPayrollItem::SetHourlyItem>(std::move(hourly));
 }
 
-bool AddCommissionItem(const CPayItem& item, const Parent& parent) {
+bool VXPayrollItemAddOfxCommissionItem(const CPayItem& item, const Parent& parent) {
     auto commission = NEW_OFX(CommissionItem);
     if (!commission) return false;
     const FieldWriter write(*commission);
     write.Number<&OECommissionItem::SetEarningsTable>(1);
     WriteKind(write, item);
     return parent.Child<&OEPayrollItem::SetCommissionItem>(std::move(commission));
+}
+
+bool VXPayrollItemAddOfxAdditionItem(const CPayItem& item, const Parent& parent) {
+    return AddKind<&OEPayrollItem::SetAdditionItem>(NEW_OFX(AdditionItem), item, parent);
+}
+
+bool VXPayrollItemAddOfxDeductionItem(const CPayItem& item, const Parent& parent) {
+    return AddKind<&OEPayrollItem::SetDeductionItem>(NEW_OFX(DeductionItem), item, parent);
+}
+
+bool VXPayrollItemAddOfxCompanyItem(const CPayItem& item, const Parent& parent) {
+    return AddKind<&OEPayrollItem::SetContributionItem>(NEW_OFX(ContributionItem), item, parent);
+}
+
+bool VXPayrollItemAddOfxDirectDepositItem(const CPayItem& item, const Parent& parent) {
+    return AddKind<&OEPayrollItem::SetDirectDepositItem>(NEW_OFX(DirectDepositItem), item, parent);
+}
+
+bool VXPayrollItemAddOfxBonusItem(const CPayItem& item, const Parent& parent) {
+    return AddKind<&OEPayrollItem::SetBonusItem>(NEW_OFX(BonusItem), item, parent);
 }
 
 // --- taxes
@@ -147,7 +166,7 @@ std::unique_ptr<OERateChange> RateChangeToOfx(const RateChangeTag& change) {
     return result;
 }
 
-bool AddTaxItem(const CPayItem& item, const Parent& parent) {
+bool VXPayrollItemAddOfxTaxItem(const CPayItem& item, const Parent& parent) {
     constexpr std::int16_t mostFormerRates = 4;
     auto tax = NEW_OFX(TaxItem);
     if (!tax) return false;
@@ -167,20 +186,19 @@ bool AddTaxItem(const CPayItem& item, const Parent& parent) {
 
 bool AddByType(const CPayItem& item, const Parent& parent) {
     switch (item.GetPayItemType()) {
-    case SalaryItem: return AddSalaryItem(item, parent);
-    case HourlyItem: return AddHourlyItem(item, parent);
-    case CommissionItem: return AddCommissionItem(item, parent);
-    case AdditionItem: return AddKind<&OEPayrollItem::SetAdditionItem>(NEW_OFX(AdditionItem), item, parent);
-    case DeductionItem: return AddKind<&OEPayrollItem::SetDeductionItem>(NEW_OFX(DeductionItem), item, parent);
-    case ContributionItem: return AddKind<&OEPayrollItem::SetContributionItem>(NEW_OFX(ContributionItem), item, parent);
+    case SalaryItem: return VXPayrollItemAddOfxSalaryItem(item, parent);
+    case HourlyItem: return VXPayrollItemAddOfxHourlyItem(item, parent);
+    case CommissionItem: return VXPayrollItemAddOfxCommissionItem(item, parent);
+    case AdditionItem: return VXPayrollItemAddOfxAdditionItem(item, parent);
+    case DeductionItem: return VXPayrollItemAddOfxDeductionItem(item, parent);
+    case ContributionItem: return VXPayrollItemAddOfxCompanyItem(item, parent);
     case FederalTaxItem:
     case StateWithholdingItem:
     case StateDisabilityItem:
     case StateUnemploymentItem:
-    case OtherTaxItem: return AddTaxItem(item, parent);
-    case DirectDepositItem:
-        return AddKind<&OEPayrollItem::SetDirectDepositItem>(NEW_OFX(DirectDepositItem), item, parent);
-    case BonusItem: return AddKind<&OEPayrollItem::SetBonusItem>(NEW_OFX(BonusItem), item, parent);
+    case OtherTaxItem: return VXPayrollItemAddOfxTaxItem(item, parent);
+    case DirectDepositItem: return VXPayrollItemAddOfxDirectDepositItem(item, parent);
+    case BonusItem: return VXPayrollItemAddOfxBonusItem(item, parent);
     default: return true;
     }
 }
@@ -229,12 +247,12 @@ std::unique_ptr<OEStateTaxDesc> VXPayItemToOfxStateTaxDesc(const CPayItem& item)
 
 OEFederalTax VXSpecialPayItemToOfxFederalTax(VxEnumerations::SpecialPayItemType special) {
     switch (special) {
-    case SocialSecurityCompany: return 1;
-    case SocialSecurityEmployee: return 2;
-    case MedicareCompany: return 3;
-    case MedicareEmployee: return 4;
-    case FederalUnemployment: return 5;
-    case AdvanceEarnedIncomeCredit: return 6;
-    default: return 0;
+    case SocialSecurityCompany: return OESocialSecurityCompany;
+    case SocialSecurityEmployee: return OESocialSecurityEmployee;
+    case MedicareCompany: return OEMedicareCompany;
+    case MedicareEmployee: return OEMedicareEmployee;
+    case FederalUnemployment: return OEFederalUnemployment;
+    case AdvanceEarnedIncomeCredit: return OEEarnedIncomeCredit;
+    default: return OEFederalWithholding;
     }
 }

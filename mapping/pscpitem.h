@@ -13,6 +13,23 @@ class OEPayrollItemMod;
 class OEStateTaxDesc;
 struct EdListLock;
 
+enum : OEFederalTax {
+    OEFederalWithholding = 0,
+    OESocialSecurityCompany = 1,
+    OESocialSecurityEmployee = 2,
+    OEMedicareCompany = 3,
+    OEMedicareEmployee = 4,
+    OEFederalUnemployment = 5,
+    OEEarnedIncomeCredit = 6,
+};
+enum : OEStateTax {
+    OEStateWithholding = 0,
+    OEUnemploymentCompany = 1,
+    OEUnemploymentEmployee = 2,
+    OEDisabilityCompany = 3,
+    OEDisabilityEmployee = 4,
+};
+
 // --- upload. These report a failure and return null.
 
 // For an item that is new to the service.
@@ -21,7 +38,7 @@ std::unique_ptr<OEPayrollItemMod> VXPayrollItemToOfxPayrollItemMod(const CPayIte
 
 // Identifies the tax of an item; also used for tax liabilities.
 std::unique_ptr<OEStateTaxDesc> VXPayItemToOfxStateTaxDesc(const CPayItem& item);
-OEFederalTax VXSpecialPayItemToOfxFederalTax(VxEnumerations::SpecialPayItemType special); // 0 for all others
+OEFederalTax VXSpecialPayItemToOfxFederalTax(VxEnumerations::SpecialPayItemType special);
 
 // --- download. The names of accounts and agencies must have been resolved (see predownload.h).
 

@@ -75,9 +75,10 @@ void FillCalculation(const Kind& from, CCPayItem& item) {
 template <class Kind>
 void FillTracking(const Kind& from, CCPayItem& item) {
     if (!from.ValidateTag(OE_ID_HALVPS_TAXFORMLINE)) return;
-    // A tracking type without a tax form line is sent as line 0. Its code shows that it has not changed.
-    if (from.GetTaxFormLine() == 0 && from.GetW2TaxTrackCode() == item.GetW2Tracking()) return;
-    item.SetW2Tracking(static_cast<std::int16_t>(OfxTaxFormLineToVXW2Tracking(from.GetTaxFormLine())));
+    // A tracking type without a tax form line is sent as line 0, so only its code identifies it.
+    const W2TrackingTypeType code = from.GetW2TaxTrackCode();
+    const bool byCode = from.GetTaxFormLine() == 0 && code > 0 && code <= highestShort && !HasTaxFormLine(code);
+    item.SetW2Tracking(static_cast<std::int16_t>(byCode ? code : OfxTaxFormLineToVXW2Tracking(from.GetTaxFormLine())));
 }
 
 bool PassesGrossQuantityTest(const OEDataObj& kind) {
@@ -118,6 +119,8 @@ bool OfxSalaryItemFillVXPayrollItem(const OESalaryItem& from, CCPayItem& item) {
 }
 
 bool OfxHourlyItemFillVXPayrollItem(const OEHourlyItem& from, CCPayItem& item) {
+    if (from.ValidateTag(OE_ID_HALVPS_OTMULTIPLIER))
+        item.SetOTMultiplier(OfxPayrollAmountToVXBalType(from.GetOTMultiplier()));
     return FillWage(from, "HourlyItem", HourlyItem, item);
 }
 
@@ -171,9 +174,7 @@ bool OfxDirectDepositItemFillVXPayrollItem(const OEDirectDepositItem& from, CCPa
 void FillFederalTax(const OETaxItem& from, CCPayItem& item) {
     item.SetPayItemType(FederalTaxItem);
     if (!from.ValidateTag(OE_ID_HALVPS_COMPANYID)) item.SetStateID(PrefGetPrefHandle()->GetEmpID());
-    if (from.GetFederalTax() != VXSpecialPayItemToOfxFederalTax(FederalUnemployment) ||
-        !from.ValidateTag(OE_ID_HALVPS_RATE))
-        return;
+    if (from.GetFederalTax() != OEFederalUnemployment || !from.ValidateTag(OE_ID_HALVPS_RATE)) return;
     BalType rateWithCredit = refBalEmptyDollar;
     GetPayItemRateFromTable(FederalTaxItem, 0, 0, 0, FederalUnemployment, 1, rateWithCredit, GetSystemDate());
     if (rateWithCredit.HasValue()) item.SetFUTA_Credit(OfxPayrollAmountToVXBalType(from.GetRate()) <= rateWithCredit);
@@ -334,13 +335,17 @@ bool OfxTaxAffectedItemsFillVXPayItemTaxList(const CCPayItem& item, const Kind& 
     return taxes.Write();
 }
 
-bool StoreAffectedTaxes(const OEPayrollItemMod& change, CCPayItem& item) {
+// The service has no tax list for wages. Those that it brings to this file get the default one; others keep theirs.
+bool StoreAffectedTaxes(const OEPayrollItemMod& change, CCPayItem& item, bool hadServiceId) {
     if (const auto* const kind = change.GetAdditionItem()) return OfxTaxAffectedItemsFillVXPayItemTaxList(item, *kind);
     if (const auto* const kind = change.GetDeductionItem()) return OfxTaxAffectedItemsFillVXPayItemTaxList(item, *kind);
     if (const auto* const kind = change.GetContributionItem())
         return OfxTaxAffectedItemsFillVXPayItemTaxList(item, *kind);
     const OECommissionItem* const commission = change.GetCommissionItem();
-    return !commission || commission->GetEarningsTable() != 0 || item.SetDefaultTaxability() >= 0;
+    const bool isOldCommission = commission && commission->GetEarningsTable() == 0;
+    const bool isWage = commission || change.GetSalaryItem() || change.GetHourlyItem() || change.GetBonusItem();
+    const bool getsDefault = isOldCommission || (isWage && !hadServiceId);
+    return !getsDefault || item.SetDefaultTaxability() >= 0;
 }
 
 // Keeps the next ID above this one, so that no later item gets it.
@@ -354,10 +359,11 @@ bool RaiseNextItemID(std::int16_t id) {
 bool Store(const OEPayrollItemMod& change, CCPayItem& item) {
     const WriteLockGuard lock(item);
     if (!lock) return false;
+    const bool hadServiceId = item.GetPayrollServiceID() != 0;
     RollbackOnExit transaction;
     const auto store = [&] {
-        return OfxPayrollItemModSetVXPayrollItem(&change, item) && SaveItem(item) && StoreAffectedTaxes(change, item) &&
-               RaiseNextItemID(item.GetPayrollServiceID());
+        return OfxPayrollItemModSetVXPayrollItem(&change, item) && SaveItem(item) &&
+               StoreAffectedTaxes(change, item, hadServiceId) && RaiseNextItemID(item.GetPayrollServiceID());
     };
     return transaction && UnlessReadFails(store) && transaction.Commit();
 }
@@ -391,16 +397,14 @@ bool OfxPayrollItemModSetVXPayrollItem(const OEPayrollItemMod* change, CCPayItem
     if (change->ValidateTag(OE_ID_HALVPS_ISEMPPITEM)) item.SetIsEmployeeRec(change->GetIsEmployeePayrollItem());
     if (change->ValidateTag(OE_ID_HALVPS_PITEMSPECIALTYPE))
         item.SetSpecial(OfxPayrollItemSpecialTypeToVXSpecialPayItemType(change->GetPayrollItemSpecialType()));
+    if (change->ValidateTag(OE_ID_HALVPS_DETAILTYPE)) item.EditFields().detailType = change->GetDetailType();
     if (!FillKind(*change, item)) return false;
     if (!OfxTaxItemLacksLiabilityAccount(change)) item.SetToSend(0); // otherwise the service still needs the account
     return true;
 }
 
 VxEnumerations::SpecialPayItemType OfxPayrollItemSpecialTypeToVXSpecialPayItemType(OEPayrollItemSpecialType type) {
-    std::uint16_t special = 0;
-    if (!LookupPairTable(false, ofxSpecialPayItemTypes, type, 0, special))
-        Log::Error("PS_ERROR: Cannot convert OFX special pay item type\n");
-    return static_cast<VxEnumerations::SpecialPayItemType>(special);
+    return OfxCodeToVX(ofxSpecialPayItemTypes, type, 0, "PS_ERROR: Cannot convert OFX special pay item type\n");
 }
 
 bool OfxTaxItemLacksLiabilityAccount(const OEPayrollItem* item) {

@@ -24,9 +24,13 @@ using Writer = FieldWriter<OECompanyInfo>;
 
 // --- the bank account and the contact, the same from both sources
 
+constexpr std::size_t longestRoutingNumber = 9;
+constexpr std::size_t longestAccountNumber = 22;
+constexpr std::size_t loggedDigits = 4;
+
 bool IsTooLong(Util::TextView number, std::size_t most, Log::Format error) {
     if (number.size() <= most) return false;
-    Log::Error(error, std::string(number.substr(number.size() - 4)));
+    Log::Error(error, std::string(number.substr(number.size() - loggedDigits)));
     return true;
 }
 
@@ -35,15 +39,15 @@ std::unique_ptr<OEBankAccount> CompanyBankAccountToOfxBankAccount(const CoPayAcc
     if (!result) return nullptr;
     const Util::TextView routingNumber = FieldText(account.routingNumber);
     const Util::TextView accountNumber = FieldText(account.accountNumber);
-    if (IsTooLong(routingNumber, 9, "PS_ERROR: Bank routing number %s is too long\n") ||
-        IsTooLong(accountNumber, 22, "PS_ERROR: Bank account number %s is too long\n"))
+    if (IsTooLong(routingNumber, longestRoutingNumber, "PS_ERROR: Bank routing number %s is too long\n") ||
+        IsTooLong(accountNumber, longestAccountNumber, "PS_ERROR: Bank account number %s is too long\n"))
         return nullptr;
     result->SetType(OE_ID_BANKACCTFROM);
     const FieldWriter write(*result);
     write.Text<&OEBankAccount::SetBankID>(routingNumber);
     write.Text<&OEBankAccount::SetAccountID>(accountNumber);
-    if (account.accountType == 0 || account.accountType == 1)
-        write.Number<&OEBankAccount::SetAccountType>(account.accountType + 1);
+    if (account.accountType == CompanyChecking) write.Number<&OEBankAccount::SetAccountType>(DepositToChecking);
+    if (account.accountType == CompanySavings) write.Number<&OEBankAccount::SetAccountType>(DepositToSavings);
     return result;
 }
 
@@ -162,10 +166,8 @@ namespace {
 
 OEFederalTaxPaymentFrequency VXApplyWizardDataToOfxFederalTaxPaymentFrequency(const applyWizardData& data) {
     constexpr OEFederalTaxPaymentFrequency unknown = 4;
-    OEFederalTaxPaymentFrequency result = unknown;
-    if (!LookupPairTable(true, ofxFederalTaxPaymentFrequencies, data.taxPaymentFrequency, unknown, result))
-        Log::Error("PS_ERROR: Could not convert apply wizard federal tax payment frequency to OFX.\n");
-    return result;
+    return VXCodeToOfx(ofxFederalTaxPaymentFrequencies, data.taxPaymentFrequency, unknown,
+                       "PS_ERROR: Could not convert apply wizard federal tax payment frequency to OFX.\n");
 }
 
 Address AddressOf(const applyWizardData::Address& address, VxEnumerations::StateType state, Util::TextView zip) {

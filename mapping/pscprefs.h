@@ -11,6 +11,9 @@ class OEContact;
 struct AContact;
 struct applyWizardData;
 
+// The type of the company's own bank account. OFX objects use the numbers of DepositAccountKind.
+enum CompanyAccountType : std::int16_t { CompanyChecking = 0, CompanySavings = 1 };
+
 // --- upload. These report a failure and return null.
 
 // Converts the preferences. Also returns null if a number of the bank account is too long.

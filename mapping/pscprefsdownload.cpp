@@ -90,10 +90,9 @@ void ForEachContactField(const OEContact& from, Contact& contact, Visit visit) {
     visit(OE_ID_HALVPS_FAXPHONE, from.GetFaxPhoneNumber(), contact.fax);
 }
 
-// The company's account types are 0 and 1, those of OFX 1 and 2.
 std::optional<std::int16_t> AccountTypeOf(const OEBankAccount& bank) {
-    if (bank.GetAccountType() == DepositToChecking) return 0;
-    if (bank.GetAccountType() == DepositToSavings) return 1;
+    if (bank.GetAccountType() == DepositToChecking) return CompanyChecking;
+    if (bank.GetAccountType() == DepositToSavings) return CompanySavings;
     return std::nullopt;
 }
 
@@ -181,7 +180,7 @@ bool StoreBankAccount(const Info& info, CPayrollDynPrefs& payroll) {
     if (const OEBankAccount* const bank = info.GetBankAccountFrom()) {
         if (bank->ValidateTag(OE_ID_BANKID) && !SetNumber(account.routingNumber, bank->GetBankID())) return false;
         if (bank->ValidateTag(OE_ID_ACCTID) && !SetNumber(account.accountNumber, bank->GetAccountID())) return false;
-        if (bank->ValidateTag(OE_ID_ACCTTYPE)) account.accountType = AccountTypeOf(*bank).value_or(0);
+        if (bank->ValidateTag(OE_ID_ACCTTYPE)) account.accountType = AccountTypeOf(*bank).value_or(CompanyChecking);
     }
     return payroll.SetServiceBankAccount(account);
 }
@@ -237,7 +236,7 @@ bool StoreServiceRecord(const Info& info, const CPayrollDynPrefs& payroll) {
     std::int32_t newSubtype = 0;
     const bool written = ChangeServiceRecord([&](ClassicPayrollService& record) -> std::int32_t {
         if (info.ValidateTag(OE_ID_HALVPS_SERVICEKEY)) {
-            char key[20];
+            char key[sizeof record.GetEsServiceKey()];
             SetField(key, info.GetServiceKey());
             if (const std::int32_t error = record.SetEsServiceKey(key)) return error;
         }
@@ -283,10 +282,8 @@ bool OfxCompanyInfoModToVXPrefs(const OECompanyInfoMod* change) {
 
 std::int16_t OfxFederalTaxPaymentFrequencyToVX(OEFederalTaxPaymentFrequency frequency) {
     constexpr std::uint16_t byDefault = 1;
-    std::uint16_t result = byDefault;
-    if (!LookupPairTable(false, ofxFederalTaxPaymentFrequencies, frequency, byDefault, result))
-        Log::Error("PS_ERROR: Could not convert OFX federal tax payment frequency to VX.\n");
-    return static_cast<std::int16_t>(result);
+    return OfxCodeToVX(ofxFederalTaxPaymentFrequencies, frequency, byDefault,
+                       "PS_ERROR: Could not convert OFX federal tax payment frequency to VX.\n");
 }
 
 void OfxContactToVXContact(AContact& to, const OEContact* from) {

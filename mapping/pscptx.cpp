@@ -121,8 +121,8 @@ void WritePayee(const CName& payee, const Writer& write) {
     write.Name<&OEPayrollTx::SetEmployeeName>(payee);
 }
 
-// A header that represents a payroll item was sent as the first line. What the service books against it are the
-// opening balances.
+// If the transaction's own line has a payroll item, it is sent as the first line. The header then has no amount or
+// memo, and names the account for opening balances.
 void WriteOwnLine(const TargType& own, bool isPayItem, const Writer& write) {
     if (isPayItem) {
         write.Name<&OEPayrollTx::SetAccountName>([&] {
@@ -145,7 +145,7 @@ bool VXPayrollTxAddOfx(const TransTag& trans, OEPayrollTx& into) {
     WriteIdentity(trans, write);
     WritePayee(own->GetName(), write);
     write.Date<&OEPayrollTx::SetDateTx>(trans.GetMaster()->GetDate());
-    write.Text<&OEPayrollTx::SetRefrenceNumber>(own->GetToBePrinted() ? "TOPRINT" : own->GetDocument());
+    write.Text<&OEPayrollTx::SetRefrenceNumber>(own->GetToBePrinted() ? ofxToBePrinted : own->GetDocument());
 
     const bool ownIsPayItem = own->GetPayItem().IsValid();
     for (std::int32_t i = ownIsPayItem ? 0 : 1; i <= trans.GetNumTargets(); ++i) {

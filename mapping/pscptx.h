@@ -19,6 +19,6 @@ std::unique_ptr<OEPayrollTxMod> VXTransToOfxPayrollTxMod(const TransTag* trans);
 
 // --- kinds of transactions, in both directions
 
-OEPayrollTxType VXTargBitsToOfxPayrollTxType(const TargType& line);   // by the transaction's own line
+OEPayrollTxType VXTargBitsToOfxPayrollTxType(const TargType& line);   // pass the transaction's own line
 TViewType OfxPayrollTxTypeToVXTView(OEPayrollTxType type);            // 0 for an unknown type
-void OfxPayrollTxSetVXTargBits(OEPayrollTxType type, TargType& line); // the text for each line of such a transaction
+void OfxPayrollTxSetVXTargBits(OEPayrollTxType type, TargType& line); // call it for every line

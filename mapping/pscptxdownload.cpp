@@ -42,7 +42,7 @@ bool IsDeposit(const OEPayrollTx& from) {
            (type == OEDirectDepositTx || type == OEOtherDirectDepositTx);
 }
 
-// Sets the name when the service's number or name matches a record.
+// Sets the line's name to the employee with that service ID. Returns false if there is none.
 bool SetEmployee(TargType& line, const OEString& id) {
     CPayrollEmployee employee;
     if (!id.IsEmpty()) VXWendraEmpIDToEmp(employee, id);
@@ -66,7 +66,7 @@ void FillIdentity(const OEPayrollTx& from, TEditTag& edit, TargType& own) {
     if (from.ValidateTag(OE_ID_HALVPS_PAYROLLTXID)) own.SetPayrollServiceID(OfxTransactionID(from.GetPayrollTxID()));
     if (from.ValidateTag(OE_ID_HALVPS_DTTX)) own.SetDate(OfxPayrollDateTimeToVXDate(from.GetDateTx()));
     if (from.ValidateTag(OE_ID_HALVPS_REFNUM)) {
-        const bool toPrint = from.GetRefrenceNumber() == "TOPRINT";
+        const bool toPrint = from.GetRefrenceNumber() == ofxToBePrinted;
         if (toPrint) own.SetToBePrinted(true);
         own.SetDocument(toPrint ? "" : ReadOfxText(from.GetRefrenceNumber()).GetText());
     }
@@ -92,7 +92,7 @@ bool FillAccount(const OEPayrollTx& from, TargType& own) {
 
 // --- lines
 
-enum class Part : std::uint8_t { Whole, Major, Minor }; // of a pair that owes something to an agency
+enum class Part : std::uint8_t { Whole, Major, Minor }; // an accrual is booked as a major and a minor line
 
 bool FillLineAccount(const OETxLine& from, Part part, bool useItemAccounts, TargType& line) {
     const CCPayItem item = line.GetPayItem();
@@ -124,7 +124,8 @@ void FillLineClass(const OETxLine& from, TargType& line) {
     if (fees.IsValid()) line.SetClass(fees);
 }
 
-bool FillLine(const OEPayrollTx& transaction, const OETxLine& from, Part part, bool useItemAccounts, TargType& line) {
+bool OfxPayrollTxFillVXTxLine(const OEPayrollTx& transaction, const OETxLine& from, Part part, bool useItemAccounts,
+                              TargType& line) {
     CCPayItem item;
     GetPayItemFromOfxTxLine(&from, item);
     line.SetPayItem(item);
@@ -157,23 +158,30 @@ bool IsAccrual(const OEPayrollTx& from) {
     }
 }
 
-// First the lines on accounts, then those of payroll items.
+// Adds the line of a payroll item; for an accrual, one on its expense account and one on its liability account.
+bool OfxPayrollTxAddVXPayItemTargets(const OEPayrollTx& from, const OETxLine& line, const CCPayItem& item,
+                                     bool useItemAccounts, TransTag& trans) {
+    const auto add = [&](Part part) {
+        return OfxPayrollTxFillVXTxLine(from, line, part, useItemAccounts, trans.AddTarget());
+    };
+    const bool isPair = IsAccrual(from) && item.IsValid() && item.GetExpenseAccount().IsValid();
+    return isPair ? add(Part::Major) && add(Part::Minor) : add(Part::Whole);
+}
+
+// Replaces the transaction's lines: first those on accounts, then those of payroll items.
 bool FillLines(const OEPayrollTx& from, bool useItemAccounts, TransTag& trans) {
     if (from.GetNumTxLine() == 0) return true;
     trans.DeleteTargs(1);
     trans.GetTarget(0)->SetMajorPayItem(0);
     trans.GetTarget(0)->SetPayItem(CCPayItem());
-    const bool owes = IsAccrual(from);
     for (const bool ofItems : {false, true}) {
         for (std::uint32_t i = 0; i < from.GetNumTxLine(); ++i) {
             const OETxLine& line = *from.GetTxLine(i);
-            const auto add = [&](Part part) {
-                return FillLine(from, line, part, ofItems && useItemAccounts, trans.AddTarget());
-            };
             CCPayItem item;
             if (GetPayItemFromOfxTxLine(&line, item) != ofItems) continue;
-            const bool isPair = ofItems && owes && item.IsValid() && item.GetExpenseAccount().IsValid();
-            if (isPair ? !add(Part::Major) || !add(Part::Minor) : !add(Part::Whole)) return false;
+            const bool added = ofItems ? OfxPayrollTxAddVXPayItemTargets(from, line, item, useItemAccounts, trans)
+                                       : OfxPayrollTxFillVXTxLine(from, line, Part::Whole, false, trans.AddTarget());
+            if (!added) return false;
         }
     }
     return true;
@@ -213,7 +221,7 @@ bool OfxPayrollTxFillVXTEdit(const OEPayrollTx* transaction, TEditTag* edit) {
 
 namespace {
 
-// The caller has locked the records in advance; the host's own locks are what is checked.
+// A missing lock is only logged: the host takes its own locks before it records the transaction.
 void CheckAccountLock(const TargType& own, const EdListInternalLockList& records) {
     const CAccnt account = own.GetAccount();
     if (account.IsValid() && !records.GetLockForItem(account)) Log::Error("Failed to get lock on Account");
@@ -229,8 +237,8 @@ bool RaiseNextID(std::uint32_t id) {
     return counters.GetLocalNextPayrollTxID() > id || counters.SetLocalNextPayrollTxID(id + 1);
 }
 
-// A transaction moves on its account what its lines add up to; an adjustment may have no account. Only the service's
-// withdrawals always have lines.
+// A transaction's amount must equal the sum of its lines, except for an adjustment without an account. Any transaction
+// but a withdrawal by the service may have no lines.
 bool LinesAddUp(const TransTag& trans) {
     const TargType& own = *trans.GetTarget(0);
     const bool isCheck = own.GetView() == TVIEW_LIABCHECK;
@@ -390,9 +398,8 @@ bool OfxPayrollTxModToVXTrans(const OEPayrollTxMod* change, TransLockList* trans
 }
 
 bool PSIsTxFromService(const OEPayrollTxMod* transaction) {
-    constexpr OETagID switches = 1222, fromService = 1235;
     constexpr std::int32_t hostError = 1816, unknownTypeDetail = 10000;
-    if (IsPayrollFieldSupported(switches, fromService, true)) return true;
+    if (IsPayrollFieldSupported(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCTXFROMSERVICE, true)) return true;
     switch (transaction->GetPayrollTxType()) {
     case OECarryOverTx:
     case OEPriorPaymentTx:

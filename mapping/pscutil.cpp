@@ -124,6 +124,9 @@ const OfxPair ofxPayPeriods[] = {
 const OfxPair ofxEmployeeTypes[] = {{0, 0}, {1, 1}, {2, 2}, {3, 3}, {4, 4}, {endOfTable, endOfTable}};
 const OfxPair ofxSeasonalTypes[] = {{0, 0}, {1, 1}, {2, 2}, {endOfTable, endOfTable}};
 const OfxPair ofxGenders[] = {{0, 0}, {1, 1}, {2, 2}, {endOfTable, endOfTable}};
+const OfxPair ofxFederalFilingStatuses[] = {{1, 1}, {3, 2}, {5, 3}, {endOfTable, endOfTable}};
+const OfxPair ofxAccrualPeriods[] = {
+    {AccruesAtYearStart, 0}, {AccruesEveryPaycheck, 1}, {AccruesEveryHour, 2}, {endOfTable, endOfTable}};
 
 bool LookupPairTable(bool toOfx, const OfxPair* table, std::int32_t key, std::uint16_t byDefault,
                      std::uint16_t& result) {
@@ -137,20 +140,32 @@ bool LookupPairTable(bool toOfx, const OfxPair* table, std::int32_t key, std::ui
     return false;
 }
 
+std::uint16_t VXCodeToOfx(const OfxPair* table, std::int32_t value, std::uint16_t byDefault, Log::Format error) {
+    std::uint16_t result = 0;
+    if (!LookupPairTable(true, table, value, byDefault, result)) Log::Error(error);
+    return result;
+}
+
+std::int16_t OfxCodeToVX(const OfxPair* table, std::uint16_t value, std::uint16_t byDefault, Log::Format error) {
+    std::uint16_t result = 0;
+    if (!LookupPairTable(false, table, value, byDefault, result)) Log::Error(error);
+    return static_cast<std::int16_t>(result);
+}
+
+bool HasTaxFormLine(W2TrackingTypeType tracking) {
+    OETaxFormLine line = 0;
+    return (tracking >= firstInStep && tracking <= lastInStep) ||
+           LookupPairTable(true, taxFormLines, tracking, 0, line);
+}
+
 OETaxFormLine VXW2TrackingToOfxTaxFormLine(W2TrackingTypeType tracking) {
     if (tracking >= firstInStep && tracking <= lastInStep) return static_cast<OETaxFormLine>(tracking - stepBetween);
-    OETaxFormLine line = 0;
-    if (!LookupPairTable(true, taxFormLines, tracking, 0, line))
-        Log::Error("PS_ERROR: Cannot convert VX w2 tracking type to OFX TAXFORMLINE\n");
-    return line;
+    return VXCodeToOfx(taxFormLines, tracking, 0, "PS_ERROR: Cannot convert VX w2 tracking type to OFX TAXFORMLINE\n");
 }
 
 W2TrackingTypeType OfxTaxFormLineToVXW2Tracking(OETaxFormLine line) {
     if (line >= firstInStep - stepBetween && line <= lastInStep - stepBetween) return line + stepBetween;
-    std::uint16_t tracking = 0;
-    if (!LookupPairTable(false, taxFormLines, line, 0, tracking))
-        Log::Error("PS_ERROR: Cannot convert OFX TAXFORMLINE to VX w2 tracking type.\n");
-    return tracking;
+    return OfxCodeToVX(taxFormLines, line, 0, "PS_ERROR: Cannot convert OFX TAXFORMLINE to VX w2 tracking type.\n");
 }
 
 // --- accounts that are paid to by direct deposit

@@ -2,6 +2,7 @@
 // Converts values of the company file to OFX values and back. Plain texts are converted in foundation/ofxtext.h.
 #include "foundation/ofxtext.h"
 #include "host/corekit/baltype.h"
+#include "host/corekit/log.h"
 #include "host/corekit/timetype.h"
 #include "host/corekit/tstring.h"
 #include "host/hostbase/dates.h"
@@ -19,6 +20,9 @@ class CAccnt;
 class OEBankAccount;
 class OEDirectDepositAccount;
 struct DirDepAcctTag;
+
+// The check number of a transaction that is still to be printed.
+inline constexpr char ofxToBePrinted[] = "TOPRINT";
 
 // --- names
 
@@ -51,14 +55,20 @@ extern const OfxPair ofxPayPeriods[];
 extern const OfxPair ofxEmployeeTypes[];
 extern const OfxPair ofxSeasonalTypes[];
 extern const OfxPair ofxGenders[];
+extern const OfxPair ofxFederalFilingStatuses[];
+extern const OfxPair ofxAccrualPeriods[];
 
 // Returns false if the key is not in the table; `result` is then the default.
 bool LookupPairTable(bool toOfx, const OfxPair* table, std::int32_t key, std::uint16_t byDefault,
                      std::uint16_t& result);
+// These translate a value with a pair table. For an unknown value they log the error and return the default.
+std::uint16_t VXCodeToOfx(const OfxPair* table, std::int32_t value, std::uint16_t byDefault, Log::Format error);
+std::int16_t OfxCodeToVX(const OfxPair* table, std::uint16_t value, std::uint16_t byDefault, Log::Format error);
 
 // Logs an error and returns 0 for an unknown value.
 OETaxFormLine VXW2TrackingToOfxTaxFormLine(W2TrackingTypeType tracking);
 W2TrackingTypeType OfxTaxFormLineToVXW2Tracking(OETaxFormLine line);
+bool HasTaxFormLine(W2TrackingTypeType tracking);
 constexpr std::uint16_t VXW2TrackingToOfxW2TaxTrackCode(W2TrackingTypeType tracking) {
     return static_cast<std::uint16_t>(tracking);
 }

@@ -16,8 +16,8 @@ class CPaycheck;
 class OEPayCheck;
 class OETaxLine;
 
-// A converter owns neither the paycheck nor the transaction. Its operations return 0 or a negative code; a paycheck
-// that could not be converted completely must not be sent.
+// A converter owns neither the paycheck nor the transaction. Its operations return a negative code on failure; a
+// paycheck that could not be converted completely must not be sent.
 class PAYROLL_API CVXTransToOfxPayCheck {
 public:
     // `status` gets a negative code when a salary line's payroll item has no service ID. It is never null.
@@ -27,7 +27,7 @@ public:
     CVXTransToOfxPayCheck(const CVXTransToOfxPayCheck&) = delete;
     CVXTransToOfxPayCheck& operator=(const CVXTransToOfxPayCheck&) = delete;
 
-    // Converts the whole paycheck; call it once. A modification represents a paycheck that was sent before.
+    // Converts the whole paycheck; call it once. `isModification` is set for a paycheck that was sent before.
     virtual std::int32_t Convert(bool isModification);
 
 protected:
@@ -42,7 +42,7 @@ protected:
     virtual BalType GetPayCheckAmount() = 0;
 
     std::int32_t* m_pStatus;
-    PayrollServiceTransferType m_transferType; // the level of the current exchange decides, not this
+    PayrollServiceTransferType m_transferType; // unused: the elements follow the level of the current exchange
     OEPayCheck* m_pOfxPayCheck;
     CCalcPayrollTransaction* m_pTrans;
 

@@ -21,10 +21,9 @@ public:
     std::int32_t LookUp(const OEString& name) const; // 0 = none
     // A name that is mapped to a record keeps it; one without a record can still get one.
     void Add(const OEString& name, std::int32_t record);
-    void Clear() { m_records.clear(); }
 
 private:
-    std::map<std::string, std::int32_t, std::less<>> m_records;
+    std::map<std::string, std::int32_t, std::less<>> m_pDictEntryList;
 };
 
 struct OfxNameDictionaries {
@@ -34,7 +33,7 @@ OfxNameDictionaries& GetOfxNameDictionaries(); // the process-wide dictionaries
 
 PAYROLL_API void VXPayOFXMapReset(); // empties the dictionaries; called at the start of every download
 
-// The object is positioned on the record that was found for the name, or on none.
+// These position the object on the record that was found for the name, or on none.
 void OfxNameToVXAccnt(CAccnt& account, const OEString& name);
 void OfxNameToVXClass(CClass& payClass, const OEString& name);
 void OfxNameToVXItem(CItem& item, const OEString& name);

@@ -124,8 +124,7 @@ TEST_F(ItemDownload, EveryKindComesBackInAnEmptyFile) {
 
     const auto comesBack = [](const OEDataObj&, OETagID tag) {
         return tag != OE_ID_HALVPS_VXUNIQUEID && tag != OE_ID_HALVPS_CREATETIMESTAMP &&
-               tag != OE_ID_HALVPS_MODTIMESTAMP && tag != OE_ID_HALVPS_DETAILTYPE && tag != OE_ID_HALVPS_OTMULTIPLIER &&
-               tag != OE_ID_HALVPS_TAXLAWID;
+               tag != OE_ID_HALVPS_MODTIMESTAMP && tag != OE_ID_HALVPS_TAXLAWID;
     };
     EXPECT_EQ(AllItems().size(), changes.size());
     for (const Change& change : changes) {
@@ -134,6 +133,7 @@ TEST_F(ItemDownload, EveryKindComesBackInAnEmptyFile) {
         EXPECT_THAT(
             sent::Of(VXPayrollItemToOfxPayrollItemMod(item), comesBack), ContainerEq(sent::Of(change, comesBack)));
         EXPECT_FALSE(item.GetToSend());
+        EXPECT_TRUE(IsTaxabilitySetToDefault(&item) || item.GetName() == "401(k) Match") << item.GetName().str();
         EXPECT_GT(GetPPayrollDynPrefs()->GetLocalNextPayrollItemID(), item.GetPayrollServiceID());
     }
 }
@@ -235,12 +235,21 @@ TEST_F(ItemDownload, TheAffectedTaxesAreReplacedByThoseThatTheCompanyHas) {
     EXPECT_EQ(static_cast<std::int32_t>(taxes[0].item), Named("NY - Disability").GetRecNum());
 }
 
+TEST_F(ItemDownload, AWageThatTheServiceKnowsKeepsItsAffectedTaxes) {
+    PayItemTaxListHdrType taxes(Named("Holiday Bonus"));
+    taxes.AddToList(Named("Federal Withholding"));
+    ASSERT_TRUE(taxes.Write());
+    EXPECT_EQ(Stored(Upload("Holiday Bonus")).GetAffectedTaxes().size(), 1u);
+}
+
 TEST_F(ItemDownload, ATrackingTypeWithoutTaxFormLineSurvivesItsOwnUpload) {
     CCPayItem item = Named("Mileage");
     item.SetW2Tracking(16);
     ASSERT_TRUE(item.Save());
     const Change change = Upload("Mileage");
     EXPECT_EQ(Stored(change).GetW2Tracking(), 16);
+    change->SetPayrollItemID("200");
+    EXPECT_EQ(Stored(change).GetW2Tracking(), 16) << "in a new item";
     change->GetAdditionItem()->SetW2TaxTrackCode(0);
     EXPECT_EQ(Stored(change).GetW2Tracking(), 0);
 }

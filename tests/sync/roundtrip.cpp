@@ -29,15 +29,13 @@ const std::set<std::string> lostInTheFile{
     "preferences.AddressLines",
     "preferences.LegalAddr1", "preferences.LegalCity", "preferences.LegalState", "preferences.LegalZip",
     "payroll_preferences.PrincipalName", "payroll_preferences.TaxPaymentFrequency",
-    "pay_item.affected_taxes of wages", "pay_item.w2_tracking", // of state and local taxes
-    "pay_item.state",                                           // of local taxes
+    "pay_item.w2_tracking", "pay_item.state", // of local taxes
     "line.position", "line.isBeginBal",
     "line.rate",     // of a salary
     "line.payClass", // on the main line of a payment
     "line.name",     // on the lines of an adjustment; its main line has the employee
     // A download does not apply these, and the contact only when a remote switch allows it.
-    "payroll_preferences.Contact", "employee.UseDirDep", "pay_item.detail_type", "pay_item.overtime_multiplier",
-    "pay_item.overtime_multiplier_state",
+    "payroll_preferences.Contact", "employee.UseDirDep",
     // A download fills these in where the bakery has left them empty.
     "employee.SickAccrualType", "employee.VacAccrualType", "employee.TimeCardState",
     "pay_item.state_id", "line.cleared", "line.hasPayItem", "line.memo", "line.ytdBefore", "line.ytdBefore_state"};
@@ -50,7 +48,7 @@ const std::set<std::string> lostAtTheService{
     "PAYROLLTXMOD.VXUNIQUEID", "PAYROLLTXMOD.CREATETIMESTAMP", "PAYROLLTXMOD.MODTIMESTAMP",
     "COINFOMOD.CONTACT.CONTACTFIRSTNAME", "COINFOMOD.CONTACT.CONTACTLASTNAME", "COINFOMOD.CONTACT.CONTACTTITLE",
     "COINFOMOD.CONTACT.EMAIL", "COINFOMOD.CONTACT.PHONE",
-    "PITEMMOD.DETAILTYPE", "PITEMMOD.HOURLYITEM.OTMULTIPLIER", "PAYROLLTXMOD.CLEARED",
+    "PAYROLLTXMOD.CLEARED",
     "PAYCHKMOD.ADJUSTMENTLINE.QUANTITY"}; // "0.00" becomes "0"
 // clang-format on
 

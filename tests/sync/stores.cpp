@@ -96,8 +96,7 @@ void AddLists(Fields& fields, const CCPayItem& item) {
     std::set<std::string> taxes;
     for (const auto& tax : item.GetAffectedTaxes()) taxes.insert(ItemId(tax.item));
     taxes.erase(""); // a standard tax that was never numbered
-    const bool isWage = item.GetPayItemType() < AdditionItem || item.GetPayItemType() == BonusItem;
-    fields[isWage ? "pay_item.affected_taxes of wages" : "pay_item.affected_taxes"] = testing::PrintToString(taxes);
+    fields["pay_item.affected_taxes"] = testing::PrintToString(taxes);
 }
 
 // --- the account
