@@ -22,71 +22,165 @@
 #include "app/verify.h"
 #include "app/workerscomp.h"
 #include "app/workflow.h"
+#include "host/corekit/format.h"
 #include "host/storehost/companyfile.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <iostream>
+#include <span>
 
 namespace {
 
-int Help(const Arguments&) {
-    std::cout << "./run [step] [company]\n\n";
-    for (const Command& command : Commands()) {
-        std::printf("  %-12s %-31s %s%s\n", command.name, command.arguments, command.help,
-                    command.main ? " (the default)" : "");
+constexpr char defaultStep[] = "send";
+
+int Help(const Arguments& arguments);
+
+constexpr Command payrollSteps[] = {
+    {"send", "[COMPANY]", "sends the newest payroll",
+     "Sends the payroll that waits to the payroll service. This is the default step.", SendNewest},
+    {"pay", "[COMPANY]", "pays the next period", "Writes a new payroll, as the application does, and sends it.",
+     WritePayroll},
+    {"pay-vendors", "[DATE] [COMPANY]", "pays vendors by deposit",
+     "Writes direct deposits to vendors and sends them. They are dated a week ahead,\n"
+     "or on DATE, written as YYYY-MM-DD.",
+     PayVendors},
+    {"paychecks", "[COMPANY]", "lists the paychecks", "Lists the paychecks with the numbers that void and delete take.",
+     ListPaychecks},
+    {"void", "NUMBER [COMPANY]", "voids a payment",
+     "Voids a paycheck or a vendor payment. The next send tells the service.", VoidPaycheck},
+    {"delete", "NUMBER [COMPANY]", "deletes an unsent check", "Deletes a paycheck that the service does not have.",
+     DeletePaycheck},
+    {"show", "[COMPANY]", "people, items, last pay", "Shows the people, the payroll items and the last payroll.",
+     ShowCompany},
+    {"workers-comp", "[rate] [COMPANY]", "workers compensation",
+     "Opens the workers compensation wizard, or with rate the window of the\n"
+     "experience modification factor.",
+     WorkOnWorkersComp},
+};
+
+constexpr Command taxSteps[] = {
+    {"get-updates", "[FOLDER] [COMPANY]", "installs the tax table",
+     "Installs the newest tax table, or the update disk in FOLDER.", GetUpdates},
+    {"checkup", "[COMPANY]", "finds wrong taxes",
+     "Runs the payroll checkup and lists this year's taxes that are wrong.", RunCheckup},
+    {"correct", "[COMPANY]", "corrects wrong taxes",
+     "Books what this year's taxes and wage bases lack or have too much.", CorrectTaxes},
+    {"totals", "[YEAR [QUARTER]] [COMPANY]", "sums wages and taxes",
+     "Prints the wages, taxes and tax payments of a year or a quarter.", ShowTotals},
+    {"pay-taxes", "[federal|unemployment|state] [COMPANY]", "pays a tax that is due",
+     "Pays the oldest liability, or the oldest of that tax.\n"
+     "The default company is the bookshop.",
+     PayTaxes},
+    {"file-form", "941|940|NY-1|W-2 [pay] [COMPANY]", "files a tax form",
+     "Files the form for its last period, or first for one that was missed. With pay\n"
+     "it also pays a tax of that period. The default company is the bookshop.",
+     FileForm},
+    {"efile-sync", "[acknowledge|reject] [COMPANY]", "gets agencies' responses",
+     "Fetches the agencies' responses. With acknowledge or reject they decide at\n"
+     "once. The default company is the bookshop.",
+     SynchroniseEFile},
+    {"efile-token", "[COMPANY]", "has responses sent again",
+     "Sets the e-file token back, so that responses come again.\n"
+     "The default company is the bookshop.",
+     ResetEFileToken},
+};
+
+constexpr Command serviceSteps[] = {
+    {"update", "[COMPANY]", "applies its changes",
+     "Applies the service's changes and reports them. It sends no payroll.", UpdateFromService},
+    {"status", "[COMPANY]", "services and what waits",
+     "Shows the services, the features, what may be uploaded and what waits.", ShowStatus},
+    {"messages", "[NUMBER] [COMPANY]", "shows its messages",
+     "Lists the service's messages and shows that one, or the first unread.", ShowMessages},
+    {"sign-up", "[COMPANY]", "joins the tax service",
+     "Opens the wizard that signs a company up for the tax service.\n"
+     "The default company is the cafe.",
+     SignUpForTaxService},
+    {"enrol", "direct-deposit|vendors|tax-service [COMPANY]", "applies for a service",
+     "Opens the page to enrol in that service.", Enrol},
+    {"page", "reset-pin|payroll|deposits [COMPANY]", "opens an account page",
+     "Opens that page of the company's account at the service.", OpenAccountPage},
+    {"account", "[COMPANY]", "turns on paystubs online",
+     "Gives the service the realm ID and switches on paystubs online.", SetUpAccount},
+};
+
+constexpr Command supportSteps[] = {
+    {"verify", "[COMPANY]", "checks and repairs data",
+     "Checks employees' data, service IDs and waiting paychecks, and repairs them.", VerifyCompany},
+    {"dump", "[COMPANY]", "prints data for support",
+     "Prints the state of the payroll service in the company file, for support.", DumpCompany},
+    {"feature", "CODE STATUS [COMPANY]", "sets a feature's status",
+     "Changes the status of a feature as the service would. status lists the codes.", ChangeFeature},
+    {"command", "NAME [KEY=VALUE ...] [COMPANY]", "runs a host command",
+     "Runs a vxw: command as the application would, and prints its result.", RunHostCommand},
+    {"workflow", "NAME [COMPANY]", "prints workflow XML",
+     "Prints a workflow message as XML. Without NAME it lists the names.", PrintWorkflowMessage},
+    {"reset", "", "starts the examples anew", "Throws away what was kept, so that the examples are recreated.",
+     ResetState},
+    {"help", "[STEP]", "this list; also -h", "Lists the steps, or describes one. --help and -h do the same.", Help},
+};
+
+struct Subject {
+    const char* heading;
+    std::span<const Command> steps;
+};
+
+// The list prints these in pairs, side by side.
+constexpr Subject subjects[] = {
+    {"Payroll", payrollSteps},
+    {"Taxes", taxSteps},
+    {"The payroll service", serviceSteps},
+    {"Support and development", supportSteps},
+};
+static_assert(std::size(subjects) % 2 == 0);
+
+const Command* CommandNamed(const std::string& name) {
+    for (const Subject& subject : subjects) {
+        const auto found = std::ranges::find(subject.steps, name, &Command::name);
+        if (found != subject.steps.end()) return &*found;
     }
-    std::cout
-        << "\nThe companies are bakery, which is taken unless another is named, garage, bookshop, florist and cafe.\n"
-           "In a form or wizard, help lists what can be typed. Answers can also be piped in: see README.md.\n"
-           "\nEnvironment variables\n"
-           "  PAYROLL_STATE    the folder for the companies, the PIN and the log; state/ unless set\n"
-           "  PAYROLL_TODAY    the day that is taken for today, as YYYY-MM-DD\n"
-           "  PAYROLL_SERVICE  the https address of a payroll service; the local one unless set\n";
+    return nullptr;
+}
+
+// Returns "" past the subject's last step.
+std::string ListEntry(const Subject& subject, std::size_t row) {
+    if (row >= subject.steps.size()) return "";
+    return Util::FormatText("  %-12s %s", subject.steps[row].name, subject.steps[row].summary);
+}
+
+void PrintSideBySide(std::string left, const std::string& right) {
+    constexpr std::size_t columnWidth = 40;
+    if (!right.empty()) left.resize(std::max(left.size(), columnWidth), ' ');
+    std::cout << left << right << "\n";
+}
+
+void ListSteps() {
+    std::cout << "./run [STEP] [COMPANY]    ./run help STEP gives a step's arguments and details.\n";
+    for (std::size_t i = 0; i < std::size(subjects); i += 2) {
+        const Subject &left = subjects[i], &right = subjects[i + 1];
+        std::cout << "\n";
+        PrintSideBySide(left.heading, right.heading);
+        for (std::size_t row = 0; row < std::max(left.steps.size(), right.steps.size()); ++row)
+            PrintSideBySide(ListEntry(left, row), ListEntry(right, row));
+    }
+    std::cout << "\nCompanies: bakery (the default), garage, bookshop, florist and cafe.\n"
+                 "Environment: PAYROLL_STATE is the data folder (state/), PAYROLL_TODAY the date\n"
+                 "(YYYY-MM-DD), PAYROLL_SERVICE the https address of another payroll service.\n";
+}
+
+int Help(const Arguments& arguments) {
+    if (arguments.size() > 1) throw UsageError("help takes one step at most.");
+    if (arguments.empty()) {
+        ListSteps();
+        return 0;
+    }
+    const Command& step = FindCommand(arguments);
+    std::cout << "./run " << step.name << (*step.arguments == '\0' ? "" : " ") << step.arguments << "\n\n"
+              << step.details << "\n";
     return 0;
 }
 
-constexpr Command commands[] = {
-    {"send", "[company]", "sends the payroll that waits to the payroll service", SendNewest, true},
-    {"pay", "[company]", "writes a new payroll, as the application does, and sends it", WritePayroll},
-    {"pay-vendors", "[DATE] [company]", "writes direct deposits to vendors and sends them", PayVendors},
-    {"pay-taxes", "[TAX] [company]", "pays the bookshop's oldest liability: federal, unemployment or state", PayTaxes},
-    {"file-form", "FORM [pay] [company]", "files the bookshop's 941, 940, NY-1 or W-2, with pay also its tax",
-     FileForm},
-    {"efile-sync", "[acknowledge|reject] [company]", "fetches the agencies' responses, which can be chosen",
-     SynchroniseEFile},
-    {"efile-token", "[company]", "sets the e-file token back, so that responses come again", ResetEFileToken},
-    {"update", "[company]", "applies the service's changes and reports them; sends no payroll", UpdateFromService},
-    {"get-updates", "[FOLDER] [company]", "installs the newest tax table, or the update disk in FOLDER", GetUpdates},
-    {"show", "[company]", "people, payroll items and the last payroll", ShowCompany},
-    {"paychecks", "[company]", "lists the paychecks with their numbers", ListPaychecks},
-    {"void", "NUMBER [company]", "voids a paycheck or vendor payment; the next send tells the service", VoidPaycheck},
-    {"delete", "NUMBER [company]", "deletes a paycheck that the service does not have", DeletePaycheck},
-    {"status", "[company]", "services, features, what may be uploaded and what waits", ShowStatus},
-    {"totals", "[YEAR [QUARTER]] [company]", "wages, taxes and tax payments of a year or a quarter", ShowTotals},
-    {"verify", "[company]", "checks employees' data, service IDs and waiting paychecks, and repairs them",
-     VerifyCompany},
-    {"checkup", "[company]", "the payroll checkup; lists this year's taxes that are wrong", RunCheckup},
-    {"correct", "[company]", "books what this year's taxes and wage bases lack or have too much", CorrectTaxes},
-    {"sign-up", "[company]", "the wizard that signs the cafe up for the tax service", SignUpForTaxService},
-    {"messages", "[NUMBER] [company]", "lists the service's messages and shows that one, or the first unread",
-     ShowMessages},
-    {"dump", "[company]", "the state of the payroll service in the company file, for support", DumpCompany},
-    {"enrol", "WHAT [company]", "opens the page to enrol in direct-deposit, vendors or tax-service", Enrol},
-    {"page", "WHICH [company]", "opens a page of the account: reset-pin, payroll or deposits", OpenAccountPage},
-    {"account", "[company]", "gives the service the realm ID and switches on paystubs online", SetUpAccount},
-    {"feature", "CODE STATUS [company]", "changes the status of a feature as the service would", ChangeFeature},
-    {"command", "NAME [KEY=VALUE ...] [company]", "runs a vxw: command and prints its result", RunHostCommand},
-    {"workers-comp", "[rate] [company]", "the workers compensation wizard; with rate, the factor's window",
-     WorkOnWorkersComp},
-    {"workflow", "NAME [company]", "prints a workflow message as XML; without NAME, lists them", PrintWorkflowMessage},
-    {"reset", "", "throws away what was kept, so that the examples are recreated", ResetState},
-    {"help", "", "this list; also --help and -h", Help},
-};
-
 } // namespace
-
-std::span<const Command> Commands() { return commands; }
 
 std::runtime_error ReadFailure(const std::string& what) {
     const std::string& why = CompanyFile::LastError();
@@ -108,18 +202,16 @@ int ResetState(const Arguments& arguments) {
 
 Arguments WithStep(Arguments args) {
     if (std::ranges::any_of(args, [](const std::string& arg) { return arg == "--help" || arg == "-h"; })) {
-        return {"help"};
+        return CommandNamed(args.front()) ? Arguments{"help", args.front()} : Arguments{"help"};
     }
     if (args.empty() || (args.size() == 1 && state::IsCompany(args.front()))) {
-        args.insert(args.begin(), std::ranges::find_if(commands, &Command::main)->name);
+        args.insert(args.begin(), defaultStep);
     }
     return args;
 }
 
 const Command& FindCommand(const Arguments& args) {
-    const auto found = std::ranges::find(commands, args.front(), &Command::name);
-    if (found == std::end(commands)) {
-        throw UsageError("There is no step \"" + args.front() + "\". ./run help lists them.");
-    }
+    const Command* const found = CommandNamed(args.front());
+    if (!found) throw UsageError("There is no step \"" + args.front() + "\". ./run help lists them.");
     return *found;
 }

@@ -1,6 +1,5 @@
 #pragma once
 // The program's commands, selected by the first argument of ./run.
-#include <span>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -18,12 +17,11 @@ std::runtime_error ReadFailure(const std::string& what);
 struct Command {
     const char* name;
     const char* arguments;
-    const char* help;
+    const char* summary; // for the list of all steps, where it has 24 columns
+    const char* details; // for the step's usage message, in lines of at most 80 columns
     int (*run)(const Arguments& arguments);
-    bool main = false; // the default command
 };
 
-std::span<const Command> Commands();
 // Returns the arguments with the command's name in front.
 Arguments WithStep(Arguments args);
 // Returns the command that the first argument names. Throws UsageError for an unknown one.

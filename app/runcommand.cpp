@@ -10,6 +10,7 @@
 #include "host/windows/results.h"
 
 #include <cstdio>
+#include <span>
 
 namespace {
 

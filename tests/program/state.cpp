@@ -187,11 +187,13 @@ TEST_F(State, AFeatureChangesAtTheServiceToo) {
 }
 
 TEST_F(State, HelpAndACompanyAloneAreUnderstood) {
-    for (const Arguments& args : {Arguments{"help"}, {"--help"}, {"-h"}, {"send", "--help"}}) {
+    for (const Arguments& args : {Arguments{"help"}, {"--help"}, {"-h"}, {"garage", "--help"}}) {
         const Outcome help = Run(args);
         EXPECT_EQ(help.code, 0);
         EXPECT_TRUE(help.Has("PAYROLL_STATE") && help.Has("PAYROLL_TODAY")) << help.text;
     }
+    for (const Arguments& args : {Arguments{"help", "void"}, {"void", "--help"}})
+        EXPECT_TRUE(Run(args).Has("./run void NUMBER [COMPANY]\n\nVoids")) << args.front();
     EXPECT_TRUE(fs::is_empty(state));
     EXPECT_EQ(Run({"garage"}).code, 0);
     EXPECT_TRUE(Files().contains("garage.company") && !Files().contains("bakery.company"));
