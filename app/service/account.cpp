@@ -26,6 +26,7 @@ constexpr const char* schema = R"(
     CREATE INDEX IF NOT EXISTS recordUniqueId ON record (kind, uniqueId);
     CREATE INDEX IF NOT EXISTS recordChanged ON record (changed);
     CREATE TABLE IF NOT EXISTS withdrawal (id INTEGER PRIMARY KEY, told INTEGER, missing INTEGER);
+    CREATE TABLE IF NOT EXISTS taxesWithdrawn (paycheck TEXT PRIMARY KEY) WITHOUT ROWID;
     CREATE TABLE IF NOT EXISTS warning (id INTEGER PRIMARY KEY, title TEXT, body TEXT, told INTEGER);
     CREATE TABLE IF NOT EXISTS withoutPin (kind INTEGER, id INTEGER, PRIMARY KEY (kind, id)) WITHOUT ROWID;
     CREATE TABLE IF NOT EXISTS firstUse (kind INTEGER, id INTEGER, token INTEGER, PRIMARY KEY (kind, id)) WITHOUT ROWID;
@@ -315,6 +316,14 @@ void Account::NoteWithdrawalsInUpdate(std::int64_t token) {
                "UPDATE withdrawal SET told = ?, missing = 0 "
                "WHERE (SELECT changed FROM record WHERE kind = ? AND id = withdrawal.id) > ?",
                Token(), static_cast<std::int64_t>(Kind::Transaction), token);
+}
+
+void Account::NoteTaxesWithdrawn(std::string_view paycheck) {
+    Query::Run(*this, "REPLACE INTO taxesWithdrawn VALUES (?)", paycheck);
+}
+
+bool Account::WereTaxesWithdrawn(std::string_view paycheck) {
+    return Query::Rows(Query::Of(*this, "SELECT 1 FROM taxesWithdrawn WHERE paycheck = ?"), paycheck).Next();
 }
 
 void Account::Warn(const Warning& warning) {

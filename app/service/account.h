@@ -102,6 +102,9 @@ public:
     void HearToken(std::int64_t token);
     std::vector<KeptRecord> TakeWithdrawals();
     void NoteWithdrawalsInUpdate(std::int64_t token); // an update has carried those that were made after this token
+    // These take a paycheck's unique ID.
+    void NoteTaxesWithdrawn(std::string_view paycheck);
+    bool WereTaxesWithdrawn(std::string_view paycheck);
 
     // A warning is sent like a withdrawal, and replaces one that still waits.
     struct Warning {

@@ -334,7 +334,7 @@ private:
         const bool paysDeposits = !m_withoutDeposits && !HasEnded("direct deposit");
         const std::optional<OEPayrollDateTime> taxStart = TakeTaxStart(static_cast<OEPayrollRq&>(data));
         // The payroll of a first upload has been paid already.
-        if (m_signedOn && !m_withoutDeposits && !taxStart) m_withdrawals.emplace(paysDeposits, PaysTaxes());
+        if (m_signedOn && !m_withoutDeposits && !taxStart) m_withdrawals.emplace(*m_account, paysDeposits, PaysTaxes());
         Judge judge(*m_account, !paysDeposits || taxStart);
         constexpr struct {
             OETagID element;
@@ -359,7 +359,7 @@ private:
             TakeAll(*child.object, OE_ID_HALVPS_PAYCHKMOD, Kind::Paycheck, true, judge);
         }
         for (const Kind kind : {Kind::Person, Kind::Item, Kind::Transaction, Kind::Paycheck}) TakeDeletions(data, kind);
-        if (m_withdrawals) m_withdrawals->Book(*m_account);
+        if (m_withdrawals) m_withdrawals->Book();
         if (!taxStart) return;
         CheckFirstUploadAdvices(static_cast<OEPayrollRq&>(data), *m_account, judge);
         m_account->StartTaxService(*taxStart);
@@ -424,7 +424,7 @@ private:
         }
         const bool counts = kind == Kind::Paycheck && m_withdrawals;
         const bool amountIsKept = before && !IsWhole(kind, record);
-        Withdrawals::Dues withdrawn;
+        std::optional<Withdrawals::Dues> withdrawn;
         if (const auto old = before ? ReadRecords(before->text) : nullptr) {
             OEDataObj& held = *old->GetContent().children.at(0).object;
             if (counts) withdrawn = m_withdrawals->DuesOf(held, judge);
@@ -435,7 +435,7 @@ private:
             KeepRest(kind, record, held, m_usageData);
         }
         if (IsJudged()) judge.Look(kind, record, amountIsKept);
-        if (counts) m_withdrawals->Add(record, judge, withdrawn);
+        if (counts) m_withdrawals->Add(record, kept.uniqueId, judge, withdrawn);
         kept.text = WriteRecord(record, kind);
         m_account->Hold(kept);
     }

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <string>
 
 class Account;
@@ -13,21 +14,27 @@ class OEDataObj;
 
 class Withdrawals {
 public:
-    using Dues = std::map<std::int64_t, std::int64_t>; // cents by payroll item; 0 = the deposits, without one
+    using Amounts = std::map<std::int64_t, std::int64_t>; // cents by payroll item; 0 = the deposits, without one
+    struct Dues {
+        Amounts deposits, taxes;
+    };
 
-    Withdrawals(bool withDeposits, bool withTaxes) : m_withDeposits(withDeposits), m_withTaxes(withTaxes) {}
+    Withdrawals(Account& account, bool withDeposits, bool withTaxes)
+        : m_account(account), m_withDeposits(withDeposits), m_withTaxes(withTaxes) {}
 
     Dues DuesOf(const OEDataObj& paycheck, Judge& judge) const;
-    // For a paycheck that was stored before, adds only increases. Decreases are refunded later, by other means.
-    void Add(const OEDataObj& paycheck, Judge& judge, const Dues& before);
-    void Book(Account& account) const;
+    // For a paycheck that was stored before, adds the difference. Taxes that were withdrawn and are no longer owed, as
+    // after a void, are credited: a replacement would pay them again. A deposit is not recovered from the employee.
+    void Add(const OEDataObj& paycheck, const std::string& uniqueId, Judge& judge, const std::optional<Dues>& before);
+    void Book() const;
 
 private:
     struct Day {
         OEPayrollDateTime date;
         OEString bankAccount; // as the company calls it
-        Dues dues;
+        Amounts amounts;
     };
+    Account& m_account;
     bool m_withDeposits;
     bool m_withTaxes;
     std::map<std::string, Day> m_days;

@@ -1,6 +1,7 @@
 // What the local service withdraws for a payroll, and how it reports that to the company.
 #include "tests/localservice/company.h"
 
+#include "app/host/staff.h"
 #include "host/windows/http.h"
 
 #include <vector>
@@ -94,6 +95,30 @@ TEST_F(Withdrawals, CoverOnlyTheIncreaseOfAChangedPaycheck) {
     EXPECT_EQ(reported[0]->GetAmount(), sample::Dollars(-100'00));
     EXPECT_EQ(reported[0]->GetNumTxLine(), 1u); // it no longer pays the taxes
     EXPECT_TRUE(Send(change(50'00)).empty());
+}
+
+TEST_F(Withdrawals, AVoidIsCreditedOnceWithTheTaxesThatWereWithdrawn) {
+    const auto voidOf = [](std::int64_t id) {
+        auto* const data = new OEPayrollRq;
+        auto* const run = new OEPayrollRun;
+        run->SetDatePayChecks(sample::Day(30));
+        auto* const check = new OEPayCheckMod;
+        check->SetPayCheckID(std::to_string(id));
+        check->SetVoid(true);
+        run->AppendPayCheckMod(check);
+        data->AppendPayrollRun(run);
+        return data;
+    };
+    ASSERT_EQ(Send(Payroll(1)).size(), 1u);
+    const std::int64_t taxes = -m_service.Holdings(m_company.userId).transactions.at(0).cents - deposited;
+    const std::int64_t withoutWithdrawal = host::Staff(m_service, m_company.userId).AddPaycheck("2024-07-03", 1);
+    EXPECT_TRUE(Send(voidOf(withoutWithdrawal)).empty());
+
+    const auto reported = Send(voidOf(1));
+    ASSERT_EQ(reported.size(), 1u);
+    EXPECT_EQ(reported[0]->GetAmount(), sample::Dollars(taxes));
+    EXPECT_TRUE(Sum(*reported[0]).IsZero());
+    EXPECT_TRUE(Send(voidOf(1)).empty());
 }
 
 } // namespace
