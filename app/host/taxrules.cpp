@@ -224,12 +224,13 @@ std::vector<TaxSubmission> TaxSubmissions() {
 }
 
 TaxPeriod PeriodToFile(const TaxFormKind& form) {
-    std::int32_t month = DateToMonth(GetSystemDate()) / form.months * form.months - 1;
+    const std::int32_t last = DateToMonth(GetSystemDate()) / form.months * form.months - 1;
     const std::vector<TaxSubmission> submissions = TaxSubmissions();
+    std::int32_t month = last;
     for (const TaxSubmission& one : submissions) {
-        if (!one.isPayment && one.rulesId == form.rulesId && !IsFiledIn(submissions, form, one.periodEnd))
-            month = std::min(month, DateToMonth(one.periodEnd));
+        if (!one.isPayment && one.rulesId == form.rulesId) month = std::min(month, DateToMonth(one.periodEnd));
     }
+    while (month < last && IsFiledIn(submissions, form, PeriodEndingIn(form, month).end)) month += form.months;
     return PeriodEndingIn(form, month);
 }
 

@@ -80,7 +80,7 @@ struct TaxPeriod {
     DateType32 start, end;
 };
 
-// The oldest period whose form was rejected and not filed again, or else the last period that is over.
+// The oldest period since the first submission of this form that is not filed, or else the last period that is over.
 TaxPeriod PeriodToFile(const TaxFormKind& form);
 bool IsFiled(const TaxFormKind& form, const TaxPeriod& period); // it has a record that is not rejected
 
