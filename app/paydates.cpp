@@ -19,6 +19,14 @@ bool HasPayroll(DateType32 day) {
     return rows::Run(query);
 }
 
+// Void paychecks are left out.
+DateType32 NewestOfPaid(ColumnId date) {
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {});
+    query.SetSelect(date, DQE::Largest);
+    query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
+    return rows::Run(query) ? query.GetDateType(0) : DateType32();
+}
+
 DateType32 FreeBusinessDayFrom(DateType32 day) {
     while (!DateIsBusinessDay(day) || HasPayroll(day)) day = IncDate(day);
     return day;
@@ -32,18 +40,13 @@ DateType32 NewestPayDate() {
     return rows::Run(query) ? query.GetDateType(0) : DateType32();
 }
 
-DateType32 NewestPayPeriodEnd() {
-    DQEWrapper query = rows::Select(RowKind::Paychecks, {});
-    query.SetSelect(Col::PayPeriodEnd, DQE::Largest);
-    query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
-    return rows::Run(query) ? query.GetDateType(0) : DateType32();
-}
+DateType32 NewestPayPeriodEnd() { return NewestOfPaid(Col::PayPeriodEnd); }
 
 DateType32 SoonestPayDate() { return FreeBusinessDayFrom(DateAdd(GetSystemDate(), daysAhead)); }
 
 DateType32 NextPayDate() {
     return FreeBusinessDayFrom(
-        std::max(DateAdd(NewestPayDate(), daysBetweenPayrolls), DateAdd(GetSystemDate(), daysAhead)));
+        std::max(DateAdd(NewestOfPaid(Col::Date), daysBetweenPayrolls), DateAdd(GetSystemDate(), daysAhead)));
 }
 
 void AgreeToNewQuarter() { Terminal().AgreeAlone(text::FirstPaycheckOfQuarter); }

@@ -7,7 +7,7 @@ DateType32 NewestPayPeriodEnd(); // of the paychecks that are not void; zero whe
 
 // A business day, at least a week from today, on which no payroll is dated.
 DateType32 SoonestPayDate();
-DateType32 NextPayDate(); // also at least two weeks after the newest one
+DateType32 NextPayDate(); // also at least two weeks after the newest one that is not void
 
 // Call this before a new payroll's date is checked: with nobody there, the first payroll of a quarter is confirmed.
 void AgreeToNewQuarter();
