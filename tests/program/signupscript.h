@@ -1,0 +1,70 @@
+#pragma once
+// The piped answers that take the cafe through the sign-up wizard.
+#include <cstdint>
+#include <initializer_list>
+#include <sstream>
+#include <string>
+
+struct SignUpScript {
+    static std::string Next(std::initializer_list<std::int32_t> panes) {
+        std::string lines;
+        for (const std::int32_t pane : panes) lines += On(pane, "");
+        return lines;
+    }
+    static std::string On(std::int32_t pane, const std::string& lines) {
+        return "pane " + std::to_string(pane) + "\n" + lines + "next\n";
+    }
+
+    static std::string Enrolment() {
+        return On(19906, "") + "box 10175/136\nno\n" + Next({19905, 19962, 19908, 20016, 19913}) +
+               On(19974, "tick 18355\n") + On(19910, "choose 18309\n") + On(19911, "choose 18220\n") + Next({19988}) +
+               "box 10175/333\nno\n" + Next({19915}) + "pane 19916\npress 18302\nbox 0\n";
+    }
+
+    static std::string Application() {
+        return Enrolment() + Next({19917, 19905, 19934}) + On(20014, "press 18422\nbox 10175/372\npane 20014\n") +
+               "box 10175/356\nyes\n" + Next({19937, 19939, 19940, 19905, 19945});
+    }
+
+    static std::string Employees() {
+        return Next({19978, 19948, 19950, 19977, 19932, 19949}) + On(20012, "choose 18417\n") +
+               Next({19971, 20007, 19928, 19912, 19923, 19953, 19954, 19953}) + "box 10175/140\nyes\n" +
+               Next({19954, 19953, 19954, 19953, 19954, 19953, 19954, 19955}) + "box 10175/110\nyes\n";
+    }
+
+    // `totals` is what that step prints for the quarter.
+    static std::string QuarterFrom(const std::string& totals) {
+        enum Column { Wages, Tax };
+        const auto type = [&](std::int32_t field, const std::string& row, Column column) {
+            std::istringstream line(totals.substr(totals.find(row) + row.size()));
+            std::string amounts[2];
+            line >> amounts[Wages] >> amounts[Tax];
+            return "type " + std::to_string(field) + " " + amounts[column] + "\n";
+        };
+        return On(19927, type(18253, "Federal income tax", Tax) + type(18244, "Social Security, withheld", Wages) +
+                             type(18245, "Medicare, withheld", Wages)) +
+               On(19985, type(18390, "NY - Withholding", Tax)) + On(19985, type(18373, "NY - Disability", Wages)) +
+               On(19985, type(18373, "NY - Unemployment Company", Wages)) +
+               On(19985, type(18390, "NY - City Resident", Tax)) +
+               On(19985, type(18391, "NY - Commuter District", Tax));
+    }
+
+    static std::string TaxesDue(std::int32_t stateTaxes) {
+        std::string lines = Next({19967});
+        for (std::int32_t i = 0; i < stateTaxes; ++i) lines += Next({19987});
+        return lines + On(20000, "choose 18414\n");
+    }
+
+    static std::string Upload() {
+        return Next({19905, 19956}) + On(19991, "choose 182\n") + Next({19984}) +
+               "pane 19957\npress 18303\nbox 0\nbox 10175/0\npane 19960\nfinish\nbox 10175/236\nyes\n";
+    }
+
+    // `listAnswer` follows the pane of the employees.
+    static std::string Whole(const std::string& entries, const std::string& results,
+                             const std::string& listAnswer = "") {
+        return Application() + Next({19921, 19926, 19946}) + listAnswer + Employees() +
+               Next({19963, 19990, 19922, 19905, 19941, 19970, 20027}) + entries + Next({19944}) + results +
+               Next({19929}) + Upload();
+    }
+};
