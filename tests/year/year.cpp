@@ -41,6 +41,12 @@ std::string Find(const std::string& text, const std::string& pattern) {
     return match[1];
 }
 
+// A failure names only the figures that differ, and by how many cents.
+void ExpectSame(const char* what, Figures actual, const Figures& expected) {
+    for (const auto& [key, cents] : expected) AddFigure(actual, key, -cents);
+    EXPECT_THAT(actual, testing::IsEmpty()) << what;
+}
+
 // --- what the service holds
 
 template <class Record>
@@ -317,7 +323,7 @@ public:
         host::Staff(service, cafe.userId).Add(transaction);
     }
 
-    // The cafe's plan has no electronic payments, so it asks the staff. The next payroll brings the payment.
+    // The cafe's plan has no electronic payments, so it asks the staff. The next send downloads their payment.
     void StaffPayTheTaxesLeftAtSignUp() const {
         host::LocalService service = Service();
         BookForCafe(service, OELiabilityCheckTx, TaxesLeftAtSignUp());
@@ -337,18 +343,18 @@ public:
 
     // --- the end
 
-    // Since each tax was paid exactly as it is owed and none is due, none was paid twice.
+    // A tax that was paid twice makes the payments exceed what is owed.
     void ExpectAgreement(const Company& company) const {
         SCOPED_TRACE(company.name);
         const Figures expected = company.wages.Between(firstDay, lastDay);
         const Figures totals = FiguresOf(Do(company, {"totals", std::to_string(year)}));
-        EXPECT_EQ(WagesAndTaxesIn(totals), expected);
-        EXPECT_EQ(TaxesPaidIn(totals), company.wages.TaxesBetween(firstDay, lastDay));
-        EXPECT_EQ(WagesAndTaxesAt(Service().Holdings(company.userId)), expected);
+        ExpectSame("wages and taxes in the totals", WagesAndTaxesIn(totals), expected);
+        ExpectSame("payments in the totals", TaxesPaidIn(totals), company.wages.TaxesBetween(firstDay, lastDay));
+        ExpectSame("wages and taxes at the service", WagesAndTaxesAt(Service().Holdings(company.userId)), expected);
         EXPECT_THAT(Do(company, {"verify"}).text, HasSubstr("The payroll service data is in order."));
 
         CompanyFile::Open(state + "/" + company.name + ".company");
-        EXPECT_EQ(FiguresBySql(firstDay, lastDay), totals);
+        ExpectSame("the company file", FiguresBySql(firstDay, lastDay), totals);
         CompanyFile::Close();
     }
 
@@ -361,7 +367,7 @@ public:
             if (one.status != EFPStatusText(LiabilityPayment::EFPRejected).str())
                 AddFigure(paid, one.agency, one.cents);
         }
-        EXPECT_EQ(paid, owed);
+        ExpectSame("the bookshop's payments at the agencies", paid, owed);
     }
 
     host::LocalService Service() const { return host::LocalService(state + "/service"); } // only between two steps
@@ -403,7 +409,7 @@ TEST_F(Year, OfTheBookshopAndTheCafeAddsUpToTheCent) {
     ExpectAgenciesPaidOnce();
     ExpectAgreement(cafe);
     const ServiceHoldings held = Service().Holdings(cafe.userId);
-    EXPECT_EQ(TaxesPaidAt(held), cafe.wages.TaxesBetween(firstDay, lastDay));
+    ExpectSame("the cafe's payments at the service", TaxesPaidAt(held), cafe.wages.TaxesBetween(firstDay, lastDay));
     EXPECT_THAT(held.items, testing::Contains(testing::Field(&ServiceHoldings::Item::name, "Premium")));
 }
 
