@@ -328,6 +328,10 @@ TEST_P(LostResponse, AnUpdateShowsThatTheyArrivedAndAVoidMadeSinceIsStillSent) {
     const std::int64_t deposit = Deposit();
     SendInVain("cut");
     const std::int64_t withdrawn = Withdrawn();
+    const std::int64_t taxes = Number(
+        "SELECT -sum(l.amount) FROM line l JOIN pay_item i ON i.rec = l.payItem WHERE NOT l.major AND i.type BETWEEN " +
+        to_string(FederalTaxItem) + " AND " + to_string(OtherTaxItem) +
+        " AND l.trans = " + to_string(Paycheck(deposit)));
     ASSERT_TRUE(host::VoidTransaction(*Read(Paycheck(deposit))));
     TimePasses();
     EXPECT_EQ(Update().status, PSStatSuccess);
@@ -337,7 +341,7 @@ TEST_P(LostResponse, AnUpdateShowsThatTheyArrivedAndAVoidMadeSinceIsStillSent) {
     EXPECT_TRUE(report.sent) << report.message;
     EXPECT_THAT(desk.forms, Not(Contains(form::LatePayroll::Id)));
     EXPECT_TRUE(service.Holdings(userId).Paycheck(deposit)->voided);
-    EXPECT_EQ(Withdrawn(), withdrawn);
+    EXPECT_EQ(Withdrawn(), withdrawn - (plan == Plan::TaxService ? taxes : 0)); // its taxes are credited
     ExpectSettled();
 }
 
