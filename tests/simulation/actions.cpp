@@ -15,6 +15,7 @@
 #include "host/storehost/locks.h"
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
+#include "host/windows/http.h"
 #include "host/windows/machine.h"
 #include "resources/forms.h"
 #include "resources/texts/confirmations.h"
@@ -92,6 +93,7 @@ Actions::Actions() {
     m_desk.AllowBoxes();
     m_desk.Answer(text::FirstPaycheckOfQuarter, "Yes", -1);
     m_desk.OnDialog("pin", [](Values& values) {
+        failures::UserIsAsked();
         values["pin"] = "4711";
         return true;
     });
@@ -107,9 +109,11 @@ Actions::Actions() {
     });
     m_desk.OnForm(form::PaymentsTooOld::Id, [](FormDriver& form) { form.Press(FormButton::Ok); });
     m_desk.OnPage([](PageDriver& page) { page.Close(); });
-    m_desk.OnChanged([](FormDriver& form) {
+    m_desk.OnChanged([this](FormDriver& form) {
+        WatchRequests();
         if (failures::StepShown()) form.Press(FormButton::Cancel);
     });
+    AnswerPaymentForms();
 }
 
 std::uint32_t Actions::PickRecord(const std::string& sql) {
@@ -313,7 +317,9 @@ std::string Actions::Close() {
 std::string Actions::Send() {
     m_desk.boxes.clear();
     const host::SendReport report = host::SendPayroll();
-    std::string shown;
+    using Text = host::SendReport::Text;
+    const bool confirmed = std::ranges::count(report.responses, Text::VendorConfirmation, &Text::kind) != 0;
+    std::string shown = confirmed ? vendorsConfirmed : "";
     for (const Box& box : m_desk.boxes) shown += " [" + box.text + "]";
     if (COfxPayrollQueue::GetQueue()) return "FAILED: the queue is still there";
     if (report.heldBack == host::HeldBack::TooLate) return "too late:" + shown;
@@ -353,6 +359,9 @@ std::string Actions::Do(std::istream& command) {
         {"send", &Actions::Send},         {"look", &Actions::CheckIdle},
         {"agency", &Actions::PayAgency},  {"regret", &Actions::DeleteOrVoidPending},
         {"update", &Actions::Update},     {"postpone", &Actions::Postpone},
+        {"vendor", &Actions::PayVendor}, {"recall", &Actions::VoidVendorPayment}, {"recallold", &Actions::VoidTooOld},
+        {"hold", &Actions::Hold}, {"tax", &Actions::PayTax}, {"form", &Actions::FileForm},
+        {"sync", &Actions::Synchronise}, {"token", &Actions::SetTokenBack},
     };
     std::string verb, failure;
     std::int32_t place = 0;
@@ -360,8 +369,11 @@ std::string Actions::Do(std::istream& command) {
     while (command >> verb && verb == "fail" && command >> failure >> place) failures::Plan(failure, place);
     command >> seed;
     m_random.seed(seed);
+    HttpClient::Record(true);
+    m_requestsSeen = 0;
     const std::int32_t unexpected = UnexpectedCount();
     std::string outcome = (this->*verbs.at(verb))();
+    if (failures::AnyPending()) outcome += " (the failure was not reached)";
     failures::Clear();
     host::RunMessages();
     if (UnexpectedCount() != unexpected) outcome = "FAILED: something unexpected was shown, see the log; " + outcome;

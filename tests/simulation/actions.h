@@ -2,6 +2,7 @@
 // The actions of a simulated user. A command is a verb and a random seed, which selects the records and values.
 // Windows may stay open between commands, with their unsaved changes and their locks.
 #include "app/host/edits.h"
+#include "app/host/efiling.h"
 #include "tests/fixture/scripteddesk.h"
 
 #include <cstdint>
@@ -10,6 +11,9 @@
 #include <random>
 #include <string>
 #include <vector>
+
+inline constexpr char vendorPath[] = "/vxdtws/services/BillPaymentWebServices";
+inline constexpr char vendorsConfirmed[] = " [vendor payments confirmed]"; // in the outcome of a send
 
 class Actions {
 public:
@@ -48,7 +52,21 @@ private:
     std::string Update();
     std::string CheckIdle();
 
+    // These are defined in paymentactions.cpp.
+    void AnswerPaymentForms();
+    void WatchRequests();
+    std::string PayVendor();
+    std::string VoidVendorPayment();
+    std::string VoidTooOld();
+    std::string Hold();
+    std::string WithEFiling(const std::function<host::EFileResult(host::EFiling&)>& work);
+    std::string PayTax();
+    std::string FileForm();
+    std::string Synchronise();
+    std::string SetTokenBack();
+
     ScriptedDesk m_desk;
     std::mt19937_64 m_random;
     std::vector<Window> m_windows;
+    std::size_t m_requestsSeen = 0; // of the present command
 };

@@ -1,13 +1,19 @@
 #include "tests/simulation/failures.h"
 
 #include "host/storehost/refuse.h"
+#include "host/windows/http.h"
+#include "tests/simulation/user.h"
 
 #include <sqlite3.h>
 #include <unistd.h>
+#include <algorithm>
 #include <csignal>
 #include <cstddef>
+#include <limits>
 #include <map>
 #include <stdexcept>
+#include <utility>
+#include <vector>
 
 namespace failures {
 namespace {
@@ -16,6 +22,9 @@ constexpr std::int32_t never = -1;
 std::int32_t writesLeft = never;
 std::int32_t stepsLeft = never;
 std::int32_t cancelLeft = never;
+std::int32_t pauseLeft = never;
+std::int32_t postsLeft = never;
+std::vector<std::pair<std::string, std::int32_t>> afterPost;
 
 bool CountDown(std::int32_t& left) { return left != never && left-- == 0; }
 
@@ -47,6 +56,7 @@ void WatchWrites() {
 
 const std::map<std::string, StoreOperation> refusals{
     {"lock", StoreOperation::Lock},
+    {"read", StoreOperation::Read},
     {"refuse", StoreOperation::Write},
     {"begin", StoreOperation::Begin},
     {"end", StoreOperation::End}};
@@ -55,20 +65,41 @@ const std::map<std::string, StoreOperation> refusals{
 
 void Plan(const std::string& what, std::int32_t place) {
     WatchWrites();
-    if (what == "write") writesLeft = place;
+    if (postsLeft != never && what != "posted") afterPost.emplace_back(what, place);
+    else if (what == "posted") postsLeft = place;
+    else if (what == "pause") pauseLeft = place;
+    else if (what == "offline") HttpClient::Fail(HttpNoConnection, std::numeric_limits<std::int32_t>::max());
+    else if (what == "write") writesLeft = place;
     else if (what == "step") stepsLeft = place;
     else if (what == "cancel") cancelLeft = place;
     else Refuse(refusals.at(what), {}, 1, lockHeldElsewhere, place);
 }
 
 void Clear() {
-    writesLeft = stepsLeft = cancelLeft = never;
+    writesLeft = stepsLeft = cancelLeft = pauseLeft = postsLeft = never;
+    afterPost.clear();
+    HttpClient::Fail(HttpNoConnection, 0);
     ClearRefusals();
+}
+
+bool AnyPending() {
+    return std::max({writesLeft, stepsLeft, cancelLeft, pauseLeft, postsLeft}) != never || HasRefusals();
 }
 
 bool StepShown() {
     if (CountDown(stepsLeft)) PowerFails();
     return CountDown(cancelLeft);
+}
+
+void UserIsAsked() {
+    if (CountDown(pauseLeft)) PauseUser();
+}
+
+void RequestPosted() {
+    if (CountDown(postsLeft)) {
+        for (const auto& [what, place] : std::exchange(afterPost, {})) Plan(what, place);
+    }
+    UserIsAsked();
 }
 
 } // namespace failures

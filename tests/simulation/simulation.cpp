@@ -2,101 +2,43 @@
 // cut, replies get lost or garbled, and one user locks records that the other needs. Meanwhile the provider's staff
 // change the bakery's records, and days pass. After each round a user who follows the messages must be able to send.
 // Then the service has the same data as the company file, nobody was paid twice, and nothing is left over.
+// A second simulation adds payments to vendors; taxes.cpp has the one for tax payments and forms.
 //
 //     test_simulation         runs a few fixed seeds
-//     test_simulation SEED    runs only that seed
+//     test_simulation SEED    runs only that seed, of each simulation
+//
+// With the environment variable SIMULATION_TALKS set, every step is printed.
 #include "app/example/services.h"
 #include "app/host/localservice.h"
 #include "exchange/psstat.h"
+#include "tests/simulation/actions.h"
 #include "tests/simulation/books.h"
+#include "tests/simulation/harness.h"
+#include "tests/simulation/paymentbooks.h"
 #include "tests/simulation/provider.h"
 #include "tests/simulation/user.h"
 
 #include <gmock/gmock.h>
 
-#include <unistd.h>
 #include <array>
 #include <cstdlib>
-#include <deque>
-#include <filesystem>
 #include <fstream>
-#include <iostream>
-#include <random>
+#include <map>
 #include <set>
-#include <stdexcept>
 
 namespace {
 
 using host::LocalService;
 
-std::vector<std::uint64_t> seeds{1, 2, 3, 4, 5, 6, 7, 8, 12};
 constexpr std::int32_t rounds = 4;
-constexpr std::int64_t day = 86400;
 
-// Creates the folder in memory if possible, since every write is synced.
-std::string NewFolder() {
-    const bool inMemory = !std::getenv("TMPDIR") && access("/dev/shm", W_OK) == 0;
-    std::string pattern = (inMemory ? "/dev/shm" : std::filesystem::temp_directory_path().string()) + "/companyXXXXXX";
-    if (!mkdtemp(pattern.data())) throw std::runtime_error("There is no temporary folder.");
-    return pattern;
-}
-
-class Simulation : public testing::TestWithParam<std::uint64_t> {
+class Simulation : public Harness {
 public:
-    Simulation()
-        : m_random(GetParam()),
-          m_folder(NewFolder()),
-          m_service(m_folder + "/service"),
-          m_provider(m_service, example::bakerySubscription.userId) {
-        constexpr std::int64_t noon2026 = 1767286800;
-        m_office = {.company = m_folder + "/Our Company.pay",
-                    .cloud = GetParam() % 4 == 0,
-                    .service = m_service.Address(),
-                    .authority = m_service.AuthorityPath(),
-                    .now = noon2026 + Pick(365) * day};
-        if (!m_office.cloud)
-            m_service.SetServices(
-                example::bakerySubscription.userId, LocalService::Status::Active, LocalService::Status::Active);
-        m_users[0] = std::make_unique<User>(m_office, "Rosa", m_folder + "/rosa");
-        m_users[1] = std::make_unique<User>(m_office, "Tomas", m_folder + "/tomas");
-    }
-    ~Simulation() override {
-        if (HasFailure()) {
-            std::cout << "Again: ./test simulation " << GetParam() << "\nThe last steps:\n";
-            for (const std::string& step : m_steps) std::cout << "  " << step << "\n";
-            std::cout << "Files: " << m_folder << std::endl;
-            return;
-        }
-        for (auto& user : m_users) user.reset();
-        std::filesystem::remove_all(m_folder);
-    }
+    Simulation() : Simulation(GetParam() % 4 == 0 ? Example::Garage : Example::Bakery) {}
 
 protected:
-    std::int64_t Pick(std::int64_t count) {
-        return static_cast<std::int64_t>(m_random() % static_cast<std::uint64_t>(count));
-    }
-    template <class List>
-    const auto& OneOf(const List& list) {
-        return list[static_cast<std::size_t>(Pick(static_cast<std::int64_t>(std::size(list))))];
-    }
-    User& RandomUser() { return *m_users[static_cast<std::size_t>(Pick(2))]; }
-    User& OtherThan(const User& user) { return &user == m_users[0].get() ? *m_users[1] : *m_users[0]; }
-
-    void Note(const std::string& step) {
-        constexpr std::size_t kept = 60;
-        m_steps.push_back(step);
-        if (m_steps.size() > kept) m_steps.pop_front();
-        if (std::getenv("SIMULATION_TALKS")) std::cout << step << std::endl;
-    }
-    std::string CheckOutcome(User& user, const std::string& command, const std::string& outcome) {
-        Note(user.Name() + ": " + command + " -> " + outcome);
-        EXPECT_FALSE(outcome.starts_with("FAILED") || outcome == "CRASHED") << m_steps.back();
-        return outcome;
-    }
-    std::string Do(User& user, std::string command) {
-        command += " " + std::to_string(Pick(1'000'000'000));
-        return CheckOutcome(user, command, user.Do(command));
-    }
+    explicit Simulation(Example kind)
+        : Harness(kind), m_cloud(kind == Example::Garage), m_provider(m_service, example::bakerySubscription.userId) {}
 
     std::string RandomEdit() {
         static constexpr std::array verbs{
@@ -130,12 +72,10 @@ protected:
 
     // The garage would take none of the staff's changes.
     void TimePasses() {
-        for (std::int64_t left = m_office.cloud || Pick(2) ? 0 : 1 + Pick(4); left > 0; --left)
+        for (std::int64_t left = m_cloud || Pick(2) ? 0 : 1 + Pick(4); left > 0; --left)
             Note("the staff: " + m_provider.Work(m_random(), m_office.now));
         if (Pick(4) != 0) return;
-        const std::int64_t days = 1 + Pick(Pick(2) ? 12 : 75);
-        m_office.now += days * day;
-        Note(std::to_string(days) + " days pass");
+        DaysPass(1 + Pick(Pick(2) ? 12 : 75));
     }
 
     void Observe() {
@@ -207,7 +147,7 @@ protected:
     void Compare() {
         const std::vector<std::string> companies = m_service.Companies();
         ASSERT_EQ(companies.size(), 1u);
-        const Books file = EntriesOfFile(m_office.company, m_office.cloud, m_provider.Added());
+        const Books file = EntriesOfFile(m_office.company, m_cloud, m_provider.Added());
         const host::ServiceHoldings held = m_service.Holdings(companies[0]);
         EXPECT_EQ(Differences(file, EntriesOfService(held, m_provider.Added())), "");
         // The comparison above would also pass if a withdrawal had been overwritten.
@@ -221,13 +161,8 @@ protected:
     }
 
 private:
-    std::mt19937_64 m_random;
-    std::string m_folder;
-    LocalService m_service;
+    bool m_cloud;
     Provider m_provider;
-    Office m_office;
-    std::array<std::unique_ptr<User>, 2> m_users;
-    std::deque<std::string> m_steps;
     std::set<std::string> m_withdrawn; // every withdrawal seen at the service so far
     Deposits m_deposits;
 };
@@ -246,13 +181,90 @@ TEST_P(Simulation, ServiceMatchesCompanyFileAfterFailures) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, Simulation, testing::ValuesIn(seeds), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(Seeds, Simulation, testing::ValuesIn(Seeds({1, 2, 3, 4, 5, 6, 7, 8, 12})), testing::PrintToStringParamName());
+
+// The bakery also pays its vendors, with or without payroll.
+class VendorSimulation : public Simulation {
+public:
+    VendorSimulation() : Simulation(Example::BakeryWithVendors) {}
+
+protected:
+    void WritePayments() {
+        static constexpr std::array verbs{"vendor", "vendor", "recall", "pay"};
+        Do(RandomUser(), "vendor");
+        if (Pick(2)) Do(RandomUser(), "recall");
+        for (std::int64_t left = Pick(4); left > 0; --left)
+        {
+            const std::string failure = Pick(6) == 0 ? RandomFailure(false) : "";
+            const std::string verb = OneOf(verbs);
+            Do(RandomUser(), failure + verb);
+        }
+    }
+
+    // Returns the failures to put before the send. Those of the company file hit the booking of a response.
+    std::string Prepare(const std::string& trouble, User& other) {
+        static const std::map<std::string, std::int64_t> reach{
+            {"write", 30}, {"refuse", 8}, {"begin", 4}, {"end", 4}, {"lock", 3}, {"read", 40}, {"step", 3}};
+        if (reach.contains(trouble)) {
+            const std::string request = Fail("posted", Pick(3) == 0 ? 2 : 1); // the payments, then the voids
+            return request + Fail(trouble, reach.at(trouble));
+        }
+        if (trouble == "pause") return Fail(trouble, 3);
+        if (trouble == "hold") Do(other, trouble);
+        else Misbehave(trouble, LocalService::Pass::Vendors);
+        return "";
+    }
+
+    void SendWithTrouble() {
+        User& sender = RandomUser();
+        User& other = OtherThan(sender);
+        Do(sender, "look");
+        if (Pick(4) != 0) Do(sender, "recallold");
+        const std::string failures = Prepare(Deal(m_troubles), other);
+        const std::set<std::string> waiting = VendorPaymentsToSend(m_office.company);
+        m_service.SetClock(m_office.now);
+        const std::string outcome = DoWithPause(sender, failures + "send", {"recall", "recall", "hold", "vendor", "send"});
+        m_service.Behave();
+        Observe();
+        const bool confirmed = outcome.find(vendorsConfirmed) != outcome.npos;
+        EXPECT_EQ(FalseVendorClaims(m_office.company, Held(), confirmed ? waiting : std::set<std::string>()), Entries());
+        if (Pick(4) == 0) DaysPass(1 + Pick(9));
+    }
+
+    void CompareVendors() {
+        EXPECT_EQ(Differences({VendorEntriesOfFile(m_office.company), {}}, VendorEntriesOfService(Held())), "");
+    }
+
+private:
+    host::VendorHoldings Held() const { return m_service.VendorPayments(example::bakerySubscription.userId); }
+
+    Deck m_troubles{{"write", "write", "write", "refuse", "begin", "end", "lock", "read", "step", "pause", "pause",
+                     "pause", "hold", "hold", "wrong-pin", "gateway", "missing", "no-token", "several", "cut"}};
+};
+
+TEST_P(VendorSimulation, EachPaymentVoidAndFeeIsHeldOnceAfterFailures) {
+    constexpr std::int32_t sendsPerRound = 5; // all rounds together use each trouble once
+    for (std::int32_t round = 1; round <= rounds && !HasFailure(); ++round) {
+        SCOPED_TRACE("seed " + std::to_string(GetParam()) + ", round " + std::to_string(round));
+        for (std::int32_t i = 0; i < sendsPerRound; ++i) {
+            WritePayments();
+            SendWithTrouble();
+        }
+        for (const auto& user : m_users) Do(*user, "look");
+        Do(RandomUser(), "recallold");
+        SuccessfulSend();
+        Compare();
+        CompareVendors();
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, VendorSimulation, testing::ValuesIn(Seeds({1, 2})), testing::PrintToStringParamName());
 
 } // namespace
 
 int main(int count, char** arguments) {
     if (count > 1 && arguments[1] == std::string(userOption)) return RunAsUser(count, arguments);
-    if (count > 1 && arguments[1][0] != '-') seeds = {std::strtoull(arguments[1], nullptr, 10)};
+    if (count > 1 && arguments[1][0] != '-') UseOnlySeed(std::strtoull(arguments[1], nullptr, 10));
     testing::InitGoogleTest(&count, arguments);
     return RUN_ALL_TESTS();
 }

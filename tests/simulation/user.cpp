@@ -2,6 +2,7 @@
 
 #include "app/example/example.h"
 #include "app/example/services.h"
+#include "app/example/vendors.h"
 #include "app/host/catalogue.h"
 #include "app/host/host.h"
 #include "host/corekit/inifile.h"
@@ -32,6 +33,30 @@ namespace {
 
 constexpr int parentSocket = 3;
 
+void SetAddresses(const std::string& folder, const std::string& service) {
+    host::SetCatalogueValue(folder, "DirectDeposit", "DDEmpPayUrl", service);
+    host::SetCatalogueValue(folder, "DirectDeposit", "DDVendorPayUrl", "https://" + HttpsServerOf(service) + vendorPath);
+    for (const char* const key : {"UpdateHost", "EFileHost"}) {
+        if (!_UtilWritePrivateProfileString(
+                "Addresses", key, HttpsServerOf(service).c_str(), GetVXDataIniFileName().c_str(), __FILE__, __LINE__))
+            throw std::runtime_error("The settings could not be written.");
+    }
+}
+
+void MakeCompany(const std::string& path, Example kind) {
+    // All pay dates are in the future, so at first no deposit is too late for the bank.
+    const example::Size size{.employees = 8, .payDates = 4, .newest = DateAdd(GetSystemDate(), 60)};
+    // The bookshop's payroll runs from two months ago into the future, so each month brings new liabilities.
+    const example::Size months{.employees = 3, .payDates = 28, .newest = DateAdd(GetSystemDate(), 320)};
+    if (kind == Example::Bookshop) example::MakeBookshop(path, months);
+    else if (kind == Example::Garage) example::MakeGarage(path, size);
+    else example::MakeBakery(path, size);
+    example::GiveServices();
+    example::GiveEFiling();
+    if (kind == Example::BakeryWithVendors) example::GiveVendorDeposits();
+    host::CloseCompany();
+}
+
 } // namespace
 
 // --- the parent process
@@ -47,7 +72,7 @@ void User::Start() {
     int ends[2];
     if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0)
         throw std::runtime_error("The socket pair could not be created.");
-    const std::string now = std::to_string(m_office.now);
+    const std::string now = std::to_string(m_office.now), kind = std::to_string(static_cast<int>(m_office.example));
     m_process = fork();
     if (m_process == 0) {
         prctl(PR_SET_PDEATHSIG, SIGKILL);
@@ -56,7 +81,7 @@ void User::Start() {
         dup2(log, STDOUT_FILENO);
         dup2(log, STDERR_FILENO);
         execl("/proc/self/exe", "test_simulation", userOption, m_name.c_str(), m_folder.c_str(),
-              m_office.company.c_str(), m_office.cloud ? "garage" : "bakery", m_office.service.c_str(),
+              m_office.company.c_str(), kind.c_str(), m_office.service.c_str(),
               m_office.authority.c_str(), now.c_str(), nullptr);
         _exit(1);
     }
@@ -88,6 +113,11 @@ std::string User::WaitForOutcome() {
     return m_crashed ? "CRASHED" : "died";
 }
 
+std::string User::Resume() {
+    WriteLine(m_socket, "resume");
+    return WaitForOutcome();
+}
+
 std::string User::Do(const std::string& command) {
     Post(command);
     return WaitForOutcome();
@@ -109,25 +139,21 @@ void User::Reap() {
 
 // --- the child process
 
+void PauseUser() {
+    WriteLine(parentSocket, pausedOutcome);
+    if (ReadLine(parentSocket).empty()) _exit(0);
+}
+
 int RunAsUser(int count, char** arguments) {
     if (count != 9) return 2;
-    const std::string name = arguments[2], folder = arguments[3], company = arguments[4], kind = arguments[5];
+    const std::string name = arguments[2], folder = arguments[3], company = arguments[4];
     Clock::Stop(std::stoll(arguments[8]));
     Actions actions;
     try {
         host::Start({.folder = folder});
-        host::SetCatalogueValue(folder, "DirectDeposit", "DDEmpPayUrl", arguments[6]);
-        if (!_UtilWritePrivateProfileString("Addresses", "UpdateHost", HttpsServerOf(arguments[6]).c_str(),
-                                            GetVXDataIniFileName().c_str(), __FILE__, __LINE__))
-            throw std::runtime_error("The settings could not be written.");
+        SetAddresses(folder, arguments[6]);
         HttpClient::TrustAuthority(arguments[7]);
-        if (!std::filesystem::exists(company)) {
-            // All pay dates are in the future, so at first no deposit is too late for the bank.
-            const example::Size size{.employees = 8, .payDates = 4, .newest = DateAdd(GetSystemDate(), 60)};
-            kind == "garage" ? example::MakeGarage(company, size) : example::MakeBakery(company, size);
-            example::GiveServices();
-            host::CloseCompany();
-        }
+        if (!std::filesystem::exists(company)) MakeCompany(company, static_cast<Example>(std::stoi(arguments[5])));
         host::OpenCompany(company, name);
         host::RunMessages();
     } catch (const std::exception& error) {

@@ -7,9 +7,11 @@
 #include <cstdint>
 #include <string>
 
+enum class Example : std::uint8_t { Bakery, BakeryWithVendors, Garage, Bookshop };
+
 struct Office {          // what all users share
     std::string company; // path of the company file; the first user creates it
-    bool cloud = false;  // the garage instead of the bakery
+    Example example = Example::Bakery;
     std::string service; // address of the payroll service
     std::string authority;
     std::int64_t now = 0; // advances with every command
@@ -26,7 +28,9 @@ public:
     std::string Do(const std::string& command);
     // Sends the command without waiting for its outcome.
     void Post(const std::string& command);
+    // Returns `pausedOutcome` if the command has reached a planned pause. It then waits for Resume.
     std::string WaitForOutcome();
+    std::string Resume(); // returns the command's outcome
     void Kill();
 
     const std::string& Name() const { return m_name; }
@@ -43,6 +47,10 @@ private:
     int m_socket = -1;
     bool m_crashed = false;
 };
+
+inline constexpr const char* pausedOutcome = "paused";
+// Stops a child process until its parent resumes it.
+void PauseUser();
 
 inline constexpr const char* userOption = "--user";
 // The main function of a child process, which is started with `userOption`.
