@@ -277,7 +277,7 @@ void EFiling::ResetToken() {
 }
 
 // Follows every submission, also a failed one.
-EFileResult EFiling::Finish(EFileResult result) {
+EFileResult EFiling::Finish(EFileResult result) try {
     EFP::EFPCommunicationManager::GetEFPCommunicationManager()->HandleLimboTransactions();
     if (const std::int32_t entered = std::exchange(m_entered, 0)) {
         AddReason(result, "The company file lacked " + std::to_string(entered) +
@@ -287,6 +287,12 @@ EFileResult EFiling::Finish(EFileResult result) {
     if (VoidRejectedChecks()) return result;
     if (result) result.outcome = Outcome::Incomplete;
     AddReason(result, "A rejected check could not be voided, so its liability is not shown as due yet.");
+    return result;
+} catch (const std::runtime_error&) { // the user must still learn what became of the submission
+    if (result) result.outcome = Outcome::Incomplete;
+    result.reason +=
+        std::string(result.reason.empty() ? "" : " ") +
+        "The company file could not be read to look for rejected checks. The next synchronisation does that.";
     return result;
 }
 
