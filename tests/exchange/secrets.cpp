@@ -1,7 +1,10 @@
 // PINs, tax IDs, bank accounts and sign-in tokens are sent only to the service. Whatever happens during a send, none
-// may appear in the log, on the screen, in a tracking line or in a file.
+// may appear in the log, on the screen, in a tracking line or in a file. The same holds for agency sign-ins and tax
+// forms; tests/efile/vendorpayments.cpp checks the payments to vendors.
 #include "app/example/example.h"
 #include "app/example/services.h"
+#include "app/host/efiling.h"
+#include "app/host/host.h"
 #include "exchange/psqueue.h"
 #include "exchange/queueguard.h"
 #include "host/commandhub/runner.h"
@@ -13,12 +16,14 @@
 #include "host/small/eventbeacon.h"
 #include "host/small/remotesession.h"
 #include "host/storedsettings/dbpreferences.h"
+#include "host/windows/http.h"
 #include "host/windows/machine.h"
 #include "host/windows/messagequeue.h"
 #include "resources/forms.h"
 #include "rules/restrictiongate.h"
 #include "service/enrolment.h"
 #include "service/validate.h"
+#include "tests/efile/localengine.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
@@ -79,13 +84,14 @@ public:
         for (const std::string& page : desk.pages) m_seen += page + "\n";
         for (const TrackingLine& line : TrackingLines::All()) m_seen += line.text + "\n";
         for (const auto& file : std::filesystem::recursive_directory_iterator(Folder())) {
-            if (!file.is_regular_file()) continue;
+            if (!file.is_regular_file() || unsearched.contains(file.path().stem())) continue;
             std::ifstream text(file.path(), std::ios::binary);
             m_seen.append(std::istreambuf_iterator<char>(text), {});
         }
         EXPECT_NE(m_seen.find(described), std::string::npos) << described;
         for (const auto& [element, value] : secrets)
             EXPECT_EQ(m_seen.find(value), std::string::npos) << element; // prints the element's name, not the secret
+        m_seen.clear();
     }
 
     // Collects the values that were sent in secret elements.
@@ -107,6 +113,7 @@ public:
 
     FakeService service;
     std::set<std::pair<std::string, std::string>> secrets; // element, value
+    std::set<std::string> unsearched;                      // files that may hold them, without their extensions
 
 private:
     void Read(FormDriver& form) {
@@ -206,6 +213,45 @@ TEST_F(SecretsTest, NoLineHoldsTheAddressOrTheBodyOfAPage) {
     for (const auto& [name, value] : secrets) EXPECT_NE(requests.find(value), std::string::npos) << name;
     secrets.insert({{"link", "tapir5678"}, {"ServiceKey", "4LEMUR9012"}, {"Authorization", "giraffe0815"}});
     ExpectNoneSeen("EVENT=IE2CEF_PTC");
+}
+
+TEST_F(SecretsTest, TaxPaymentsAndFormsShowNoneAndTheSignInIsStoredEncrypted) {
+    const std::string userId = example::bookshopSubscription.userId;
+    host::CloseCompany();
+    host::LocalService engine((Folder() / "service").string());
+    MakeEFilingBookshop((Folder() / "shop.pay").string(), engine);
+    desk.OnDialog("agency_sign_in", [](Values& values) {
+        values = {{"user", "lantern-clerk"}, {"password", "heron-4711"}, {"remember", "1"}};
+        return true;
+    });
+
+    HttpClient::Record(true);
+    engine.Misbehave("wrong-pin");
+    engine.Misbehave("several");
+    EXPECT_FALSE(host::EFiling().Pay(host::FindTaxKind("federal")));
+    EXPECT_TRUE(host::EFiling().File(*host::FindTaxFormKind("941"), /*withPayment=*/false));
+    EXPECT_TRUE(host::EFiling().File(*host::FindTaxFormKind("NY-1"), /*withPayment=*/true));
+    const std::size_t asked = desk.dialogs.size();
+    engine.DecideForAgency(userId, "", /*acknowledge=*/false);
+    EXPECT_TRUE(host::EFiling().Synchronise());
+    EXPECT_TRUE(host::EFiling().Pay(host::FindTaxKind("federal")));
+    EXPECT_EQ(desk.dialogs.size(), asked); // so the company file has the sign-in
+    host::CloseCompany();
+
+    secrets = {{"user", "lantern-clerk"}, {"password", "heron-4711"}};
+    ExpectNoneSeen("CREATE TABLE");
+
+    std::string posted;
+    for (const HttpRequest& request : HttpClient::Sent()) posted += request.body;
+    secrets.insert({{"routing number", "021000021"},
+                    {"account", "200300400"},
+                    {"EIN", "13-2345671"},
+                    {"service key", example::bookshopSubscription.key},
+                    {"form, as sent", "466f726d20"}});
+    for (const auto& [name, value] : secrets) EXPECT_NE(posted.find(value), std::string::npos) << name;
+    secrets.insert({"form", "of employer"});
+    unsearched = {"shop", userId}; // the company file and the service's stores
+    ExpectNoneSeen("Processing response for token");
 }
 
 } // namespace
