@@ -57,6 +57,7 @@ private:
     void WatchRequests();
     std::string PayVendor();
     std::string VoidVendorPayment();
+    std::string VoidWaitingPayment();
     std::string VoidTooOld();
     std::string Hold();
     std::string WithEFiling(const std::function<host::EFileResult(host::EFiling&)>& work);

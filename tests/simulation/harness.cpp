@@ -38,9 +38,7 @@ void Subscribe(LocalService& service, Example kind) {
 
 void UseOnlySeed(std::uint64_t seed) { onlySeed = seed; }
 
-std::vector<std::uint64_t> Seeds(std::vector<std::uint64_t> fixed) {
-    return onlySeed ? std::vector{*onlySeed} : fixed;
-}
+std::vector<std::uint64_t> Seeds(std::vector<std::uint64_t> fixed) { return onlySeed ? std::vector{*onlySeed} : fixed; }
 
 Harness::Harness(Example kind) : m_random(GetParam()), m_folder(NewFolder()), m_service(m_folder + "/service") {
     constexpr std::int64_t noon2026 = 1767286800;

@@ -17,9 +17,10 @@ namespace {
 
 using std::to_string;
 
-const std::string livePayments = "SELECT rec FROM trans WHERE vendorDirectDeposit AND NOT isVoid AND "
-                                 "directDepositStatus <> " +
-                                 to_string(VendorDepositFeeCheck);
+const std::string livePayments =
+    "SELECT rec FROM trans WHERE vendorDirectDeposit AND NOT isVoid AND "
+    "directDepositStatus <> " +
+    to_string(VendorDepositFeeCheck);
 const std::string vendorAndTaxChecks = "SELECT rec FROM trans WHERE (vendorDirectDeposit OR efpServerId)";
 // An exchange is most likely to concern the newest records.
 const std::string newest = " ORDER BY rec DESC LIMIT ";
@@ -83,6 +84,11 @@ std::string Actions::PayVendor() {
 
 std::string Actions::VoidVendorPayment() {
     return VoidPayment(PickRecord(livePayments + newest + (Pick(3) == 0 ? "2" : "12")));
+}
+
+std::string Actions::VoidWaitingPayment() {
+    return VoidPayment(
+        PickRecord(livePayments + " AND directDepositStatus = " + to_string(VendorDepositToSend) + " ORDER BY rec"));
 }
 
 // Voids the payments that would hold back all others, today or tomorrow.

@@ -70,13 +70,15 @@ std::vector<TaxRow> TaxRows(const std::string& companyFile) {
     const auto trailRows = [](EFPHistoryType type) {
         return "(SELECT count(*) FROM pay_history h WHERE h.record = t.rec AND h.type = " + to_string(type) + ")";
     };
-    const std::string checks = "SELECT 'check ' || t.efpServerId, 'rules ' || t.ePayRules || ', ' || t.thruDate, "
-                               "t.ePayStatus, -l.amount, t.isVoid, " +
-                               trailRows(EFPHistoryPayment) +
-                               ", length(l.memo) - length(replace(l.memo, '#', '')) "
-                               "FROM trans t JOIN line l ON l.trans = t.rec AND l.position = 0 WHERE t.efpServerId";
-    const std::string forms = "SELECT 'form ' || server_id, 'template ' || template || ', ' || period_end, status, 0, 0, " +
-                              trailRows(EFPHistoryFiling) + ", 0 FROM tax_form t";
+    const std::string checks =
+        "SELECT 'check ' || t.efpServerId, 'rules ' || t.ePayRules || ', ' || t.thruDate, "
+        "t.ePayStatus, -l.amount, t.isVoid, " +
+        trailRows(EFPHistoryPayment) +
+        ", length(l.memo) - length(replace(l.memo, '#', '')) "
+        "FROM trans t JOIN line l ON l.trans = t.rec AND l.position = 0 WHERE t.efpServerId";
+    const std::string forms =
+        "SELECT 'form ' || server_id, 'template ' || template || ', ' || period_end, status, 0, 0, " +
+        trailRows(EFPHistoryFiling) + ", 0 FROM tax_form t";
     std::vector<TaxRow> rows;
     Reader(companyFile).Each(checks + " UNION ALL " + forms, [&](const Reader::Row& row) {
         rows.push_back({row.Text(0), row.Text(1), row.Text(2), row.Int(3), row.Int(4) != 0, row.Int(5), row.Int(6)});
@@ -134,8 +136,8 @@ std::set<std::string> VendorPaymentsToSend(const std::string& companyFile) {
     return guids;
 }
 
-Entries FalseVendorClaims(
-    const std::string& companyFile, const host::VendorHoldings& holdings, const std::set<std::string>& confirmed) {
+Entries FalseVendorClaims(const std::string& companyFile, const host::VendorHoldings& holdings,
+                          const std::set<std::string>& confirmed) {
     const Entries held = VendorEntriesOfService(holdings);
     Entries found;
     for (const VendorRow& row : VendorRows(companyFile)) {

@@ -14,8 +14,8 @@ Entries VendorEntriesOfService(const host::VendorHoldings& holdings);
 std::set<std::string> VendorPaymentsToSend(const std::string& companyFile); // their GUIDs
 // Lists what the company file takes for paid or voided and the service does not. This must be empty at any time.
 // `confirmed` holds the GUIDs of payments that a send has reported as paid, unless they were voided meanwhile.
-Entries FalseVendorClaims(
-    const std::string& companyFile, const host::VendorHoldings& holdings, const std::set<std::string>& confirmed);
+Entries FalseVendorClaims(const std::string& companyFile, const host::VendorHoldings& holdings,
+                          const std::set<std::string>& confirmed);
 
 // A line for each check and form, with its status, its audit trail and its tracking notes. W-2 forms are left out.
 Entries TaxEntriesOfFile(const std::string& companyFile);

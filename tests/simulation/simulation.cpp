@@ -181,7 +181,8 @@ TEST_P(Simulation, ServiceMatchesCompanyFileAfterFailures) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, Simulation, testing::ValuesIn(Seeds({1, 2, 3, 4, 5, 6, 7, 8, 12})), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(Seeds, Simulation, testing::ValuesIn(Seeds({1, 2, 3, 4, 5, 6, 7, 8, 12})),
+                         testing::PrintToStringParamName());
 
 // The bakery also pays its vendors, with or without payroll.
 class VendorSimulation : public Simulation {
@@ -191,14 +192,13 @@ public:
 protected:
     void WritePayments() {
         static constexpr std::array verbs{"vendor", "vendor", "recall", "pay"};
-        Do(RandomUser(), "vendor");
         if (Pick(2)) Do(RandomUser(), "recall");
-        for (std::int64_t left = Pick(4); left > 0; --left)
-        {
+        for (std::int64_t left = Pick(4); left > 0; --left) {
             const std::string failure = Pick(6) == 0 ? RandomFailure(false) : "";
             const std::string verb = OneOf(verbs);
             Do(RandomUser(), failure + verb);
         }
+        Do(RandomUser(), "vendor");
     }
 
     // Returns the failures to put before the send. Those of the company file hit the booking of a response.
@@ -209,7 +209,8 @@ protected:
             const std::string request = Fail("posted", Pick(3) == 0 ? 2 : 1); // the payments, then the voids
             return request + Fail(trouble, reach.at(trouble));
         }
-        if (trouble == "pause") return Fail(trouble, 3);
+        // A send can pause at the PIN (0), at its first request to the bill-payment service (1), and at its second.
+        if (trouble.starts_with("pause")) return "fail " + trouble + " ";
         if (trouble == "hold") Do(other, trouble);
         else Misbehave(trouble, LocalService::Pass::Vendors);
         return "";
@@ -223,11 +224,13 @@ protected:
         const std::string failures = Prepare(Deal(m_troubles), other);
         const std::set<std::string> waiting = VendorPaymentsToSend(m_office.company);
         m_service.SetClock(m_office.now);
-        const std::string outcome = DoWithPause(sender, failures + "send", {"recall", "recall", "hold", "vendor", "send"});
+        const std::string outcome =
+            DoWithPause(sender, failures + "send", {"withdraw", "withdraw", "recall", "hold", "vendor", "send"});
         m_service.Behave();
         Observe();
         const bool confirmed = outcome.find(vendorsConfirmed) != outcome.npos;
-        EXPECT_EQ(FalseVendorClaims(m_office.company, Held(), confirmed ? waiting : std::set<std::string>()), Entries());
+        EXPECT_EQ(
+            FalseVendorClaims(m_office.company, Held(), confirmed ? waiting : std::set<std::string>()), Entries());
         if (Pick(4) == 0) DaysPass(1 + Pick(9));
     }
 
@@ -238,8 +241,9 @@ protected:
 private:
     host::VendorHoldings Held() const { return m_service.VendorPayments(example::bakerySubscription.userId); }
 
-    Deck m_troubles{{"write", "write", "write", "refuse", "begin", "end", "lock", "read", "step", "pause", "pause",
-                     "pause", "hold", "hold", "wrong-pin", "gateway", "missing", "no-token", "several", "cut"}};
+    Deck m_troubles{
+        {"write",   "write",   "refuse", "begin", "end",       "lock",    "read",    "step",     "pause 0", "pause 1",
+         "pause 1", "pause 2", "hold",   "hold",  "wrong-pin", "gateway", "missing", "no-token", "several", "cut"}};
 };
 
 TEST_P(VendorSimulation, EachPaymentVoidAndFeeIsHeldOnceAfterFailures) {

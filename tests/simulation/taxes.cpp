@@ -21,7 +21,8 @@ protected:
     std::string Prepare(const std::string& trouble, User& other) {
         // The ranges match what a command reaches: as a whole, and from its first request on.
         static const std::map<std::string, std::pair<std::int64_t, std::int64_t>> reach{
-            {"write", {50, 30}}, {"refuse", {10, 6}}, {"begin", {8, 6}}, {"end", {8, 6}}, {"lock", {3, 2}}, {"read", {200, 60}}};
+            {"write", {50, 30}}, {"refuse", {10, 6}}, {"begin", {8, 6}},
+            {"end", {8, 6}},     {"lock", {3, 2}},    {"read", {200, 60}}};
         if (const auto found = reach.find(trouble); found != reach.end()) {
             if (Pick(3) == 0) return Fail(trouble, found->second.first);
             return "fail posted 0 " + Fail(trouble, found->second.second);
@@ -46,7 +47,7 @@ protected:
 
         const auto held = Held();
         const std::size_t taken = held.size() - before;
-        const bool reportsNothing = verb == "sync" || outcome.starts_with("not sent");
+        const bool reportsNothing = verb == "sync" || outcome.starts_with("not sent") || outcome.starts_with("stopped");
         EXPECT_LE(taken, reportsNothing ? 0u : 1u) << outcome;
         EXPECT_GE(taken, !reportsNothing && outcome.starts_with("done") ? 1u : 0u) << outcome;
         EXPECT_EQ(TaxViolations(m_office.company, held), Entries());
@@ -72,9 +73,9 @@ private:
     std::vector<host::EFileSubmission> Held() const { return m_service.EFileSubmissions(m_userId); }
 
     const std::string m_userId = example::bookshopSubscription.userId;
-    Deck m_troubles{{"write", "write", "write", "write", "refuse", "refuse", "begin", "end", "lock", "read", "read",
-                     "pause", "pause", "offline", "hold", "token", "token", "wrong-pin", "gateway", "gateway", "missing",
-                     "no-token", "several", "cut"}};
+    Deck m_troubles{{"write", "write",     "write",   "write",   "refuse",  "refuse",   "begin",   "end",
+                     "lock",  "read",      "read",    "pause",   "pause",   "offline",  "hold",    "token",
+                     "token", "wrong-pin", "gateway", "gateway", "missing", "no-token", "several", "cut"}};
 };
 
 TEST_P(TaxSimulation, EachPaymentAndFormIsHeldOnceAfterFailures) {

@@ -35,7 +35,8 @@ constexpr int parentSocket = 3;
 
 void SetAddresses(const std::string& folder, const std::string& service) {
     host::SetCatalogueValue(folder, "DirectDeposit", "DDEmpPayUrl", service);
-    host::SetCatalogueValue(folder, "DirectDeposit", "DDVendorPayUrl", "https://" + HttpsServerOf(service) + vendorPath);
+    host::SetCatalogueValue(
+        folder, "DirectDeposit", "DDVendorPayUrl", "https://" + HttpsServerOf(service) + vendorPath);
     for (const char* const key : {"UpdateHost", "EFileHost"}) {
         if (!_UtilWritePrivateProfileString(
                 "Addresses", key, HttpsServerOf(service).c_str(), GetVXDataIniFileName().c_str(), __FILE__, __LINE__))
@@ -81,8 +82,8 @@ void User::Start() {
         dup2(log, STDOUT_FILENO);
         dup2(log, STDERR_FILENO);
         execl("/proc/self/exe", "test_simulation", userOption, m_name.c_str(), m_folder.c_str(),
-              m_office.company.c_str(), kind.c_str(), m_office.service.c_str(),
-              m_office.authority.c_str(), now.c_str(), nullptr);
+              m_office.company.c_str(), kind.c_str(), m_office.service.c_str(), m_office.authority.c_str(), now.c_str(),
+              nullptr);
         _exit(1);
     }
     close(ends[1]);
