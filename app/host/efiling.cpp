@@ -290,9 +290,7 @@ EFileResult EFiling::Finish(EFileResult result) try {
     return result;
 } catch (const std::runtime_error&) { // the user must still learn what became of the submission
     if (result) result.outcome = Outcome::Incomplete;
-    result.reason +=
-        std::string(result.reason.empty() ? "" : " ") +
-        "The company file could not be read to look for rejected checks. The next synchronisation does that.";
+    AddReason(result, "The company file could not be read to look for rejected checks. Synchronise again.");
     return result;
 }
 
