@@ -4,8 +4,6 @@
 #include "tests/efile/localengine.h"
 #include "tests/fixture/fixture.h"
 
-#include <gmock/gmock.h>
-
 namespace {
 
 using HostEFiling = PayrollTest;
@@ -19,9 +17,8 @@ TEST_F(HostEFiling, AReadThatFailsAfterThePaymentDoesNotHideIt) {
         values = {{"user", "clerk"}, {"password", "heron"}};
         return true;
     });
-    const host::EFileResult result = host::EFiling().Pay(nullptr);
-    EXPECT_EQ(result.outcome, host::EFileResult::Outcome::Incomplete);
-    EXPECT_THAT(result.reason, testing::StartsWith("The filing service has it"));
+    EXPECT_EQ(host::EFiling().Pay(nullptr).outcome, host::EFileResult::Outcome::Unknown);
+    EXPECT_EQ(engine.EFileSubmissions(example::bookshopSubscription.userId).size(), 1u);
 }
 
 } // namespace
