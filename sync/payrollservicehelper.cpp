@@ -30,9 +30,6 @@ using EmployeeManagement::PaycheckMarkingProcessor;
 
 namespace {
 
-// Cleared states of the transaction's own line
-constexpr std::int8_t notCleared = 0;
-
 TransTag* StoredRecord(CPayrollTransaction* transaction) { return transaction->GetTEditHandle()->GetStoredTrans(); }
 
 bool IsPaycheckView(TViewType view) { return view == TVIEW_PAYCHECK || view == TVIEW_BEGINBALCHECK; }
@@ -80,7 +77,7 @@ void TakeOffService(CPayrollTransaction& transaction) {
     transaction.SetOnlineState(ONLINE_NOT_TO_SEND);
     transaction.SetPayrollServiceID(0);
     CleanMemo(transaction);
-    transaction.GetAccountLine().SetCleared(notCleared);
+    transaction.GetAccountLine().SetCleared(LINE_NOT_CLEARED);
 }
 
 // Passes a paycheck to all marking handlers, which see what the hook has set.
@@ -109,7 +106,8 @@ bool LogTaxLine(const TargType& line, const CCPayItem& item) {
     record.tipsWageBase = line.GetTipsWageBase();
     record.date = line.GetDate();
     if (CWendraVoidPaycheckLog().Append(&record)) return true;
-    FatalErrorHandler(1708, {HERE}, 315, 0);
+    constexpr std::int32_t voidLogError = 1708, voidLogDetail = 315;
+    FatalErrorHandler(voidLogError, {HERE}, voidLogDetail, 0);
     return false;
 }
 
@@ -123,7 +121,7 @@ bool IsRestrictedOnService(CPayrollTransaction* transaction) {
 }
 bool MustStay(CPayrollTransaction* liability) { return IsProtected(liability) && IsRestrictedOnService(liability); }
 
-std::uint8_t AllocateText(TextId id, char* text) {
+std::uint8_t CopyText(TextId id, char* text) {
     GetIndStringC(id.module, id.list, id.entry, text);
     return 1;
 }
@@ -244,9 +242,9 @@ std::int32_t CPayrollServiceHelper::_PreLockValidateForDelete() {
 
 std::int32_t CPayrollServiceHelper::FinishDeleteTransData() {
     const ReadWatch reads;
-    const bool hears = EmployeeManagement::SubscriptionDrivenBehaviors().ShouldAddTransToDeletedLog();
+    const bool sendsDeletions = EmployeeManagement::SubscriptionDrivenBehaviors().ShouldAddTransToDeletedLog();
     if (reads.Failed()) return E_FAIL;
-    if (!hears || PayrollServiceDownloadingData() || IsPaycheckView(m_pTransaction->GetView())) return 0;
+    if (!sendsDeletions || PayrollServiceDownloadingData() || IsPaycheckView(m_pTransaction->GetView())) return 0;
     const std::uint32_t id = m_pTransaction->GetPayrollServiceID();
     if (id == 0 || !WendraTargEverAcked(&m_pTransaction->GetAccountLine())) return 0;
     return CWendraDeletedItemsLog().AppendPayrollTx(id) ? 0 : E_FAIL;
@@ -265,9 +263,9 @@ std::int32_t CPayrollServiceHelper::TransactionWasSent(std::int16_t serviceKinds
 
 std::uint8_t CPayrollServiceHelper::GetErrorStringForResult(std::int32_t result, char* text) {
     switch (result) {
-    case RESULT_ITEM_ON_SERVICE: return AllocateText(text::CannotDeleteItemsOnService, text);
-    case RESULT_TRANSACTION_ON_SERVICE: return AllocateText(text::CannotChangeOnService, text);
-    case RESULT_WAS_SENT: return AllocateText(text::CannotChangeSentTransaction, text);
+    case RESULT_ITEM_ON_SERVICE: return CopyText(text::CannotDeleteItemsOnService, text);
+    case RESULT_TRANSACTION_ON_SERVICE: return CopyText(text::CannotChangeOnService, text);
+    case RESULT_WAS_SENT: return CopyText(text::CannotChangeSentTransaction, text);
     default: return 0;
     }
 }
@@ -286,10 +284,15 @@ std::int32_t CPaycheckPayrollServiceHelper::PreLockValidate() {
         PSRestrictPaycheckDate(stored.GetReadUnderLock() ? now : stored.GetDate(), now, &overridable, 0, 0, 0, 0);
     if (reads.Failed()) return E_FAIL;
     if (result >= 0 || !overridable) return result;
-    const auto reason = result == DATE_LATE               ? TXNCONFIRM_DATE_LATE
-                        : result == DATE_FIRST_OF_QUARTER ? TXNCONFIRM_DATE_FIRST_OF_QUARTER
-                                                          : TXNCONFIRM_DATE_CONDENSED;
-    return m_pTransaction->GetConfirm().ConfirmPayChkDateChange(reason) == 1 ? 0 : result;
+    const auto unlessConfirmed = [&](auto reason) {
+        return m_pTransaction->GetConfirm().ConfirmPayChkDateChange(reason) == 1 ? 0 : result;
+    };
+    switch (result) {
+    case DATE_LATE: return unlessConfirmed(TXNCONFIRM_DATE_LATE);
+    case DATE_FIRST_OF_QUARTER: return unlessConfirmed(TXNCONFIRM_DATE_FIRST_OF_QUARTER);
+    case DATE_CONDENSED_WITHOUT_SERVICE: return unlessConfirmed(TXNCONFIRM_DATE_CONDENSED);
+    default: return result;
+    }
 }
 
 std::int32_t CPaycheckPayrollServiceHelper::SetDataBeforeRecord() {
@@ -308,7 +311,7 @@ CBeginBalPayrollServiceHelper::CBeginBalPayrollServiceHelper(CBeginBal* balance)
 
 std::uint8_t CBeginBalPayrollServiceHelper::GetErrorStringForResult(std::int32_t result, char* text) {
     const bool isOwn = result == RESULT_AFTER_ACTIVE_DATE || result == RESULT_MOVED_AFTER_ACTIVE_DATE;
-    return isOwn ? AllocateText(text::CannotEnterOpeningBalances, text)
+    return isOwn ? CopyText(text::CannotEnterOpeningBalances, text)
                  : CPayrollServiceHelper::GetErrorStringForResult(result, text);
 }
 
@@ -317,13 +320,18 @@ std::int32_t CBeginBalPayrollServiceHelper::ValidateDate(DateType32 date) {
     const TransTag* stored = StoredRecord(m_pTransaction);
     const DateType32 before = stored ? stored->GetTarget(0)->GetDate() : DateType32();
     if (before.IsZero() || date.IsZero()) return 0;
+    const ReadWatch reads;
     const std::int32_t start = GetOnTaxServiceDate().GetYear();
+    if (reads.Failed()) return E_FAIL;
     return before.GetYear() < start && date.GetYear() >= start ? RESULT_MOVED_AFTER_ACTIVE_DATE : 0;
 }
 
 std::int32_t CBeginBalPayrollServiceHelper::IsAfterActiveDate() {
     if (!DoRestrictionsApply(RestrictIfActive, false)) return 0;
-    return m_pTransaction->GetDate().GetYear() >= GetOnTaxServiceDate().GetYear() ? RESULT_AFTER_ACTIVE_DATE : 0;
+    const ReadWatch reads;
+    const std::int32_t start = GetOnTaxServiceDate().GetYear();
+    if (reads.Failed()) return E_FAIL;
+    return m_pTransaction->GetDate().GetYear() >= start ? RESULT_AFTER_ACTIVE_DATE : 0;
 }
 
 // --- liabilities

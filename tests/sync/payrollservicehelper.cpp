@@ -14,6 +14,7 @@
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 #include "rules/restrictiongate.h"
+#include "service/derozurirav.h"
 #include "sync/markingrules.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
@@ -252,4 +253,11 @@ TEST_F(Hooks, OpeningBalancesStayBeforeTheTaxService) {
     EXPECT_STREQ(text, "as it was");
     EXPECT_TRUE(helper.GetErrorStringForResult(RESULT_AFTER_ACTIVE_DATE, text));
     EXPECT_STREQ(text, "You cannot enter opening balances for a year in which the tax service is active.");
+
+    since(year + 1);
+    ESGService::ResetServicesCache();
+    EmptyFeatureCaches();
+    Refuse(StoreOperation::Read, {.table = "raw"}, -1); // the service record
+    EXPECT_EQ(helper.ValidateDate({1, 1, year + 1}), E_FAIL);
+    EXPECT_EQ(helper.IsAfterActiveDate(), E_FAIL);
 }

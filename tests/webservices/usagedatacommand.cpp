@@ -221,6 +221,11 @@ TEST_F(UsageTest, TheValidatorFindsTheOldestWaitingPaycheck) {
     }
     SetFeatureStatus(FeatureUSAGERPT, ESG_FS_INACTIVE);
     EXPECT_EQ(UsageReportingValidator().FindOldestUnsentData().GetCode(), Status::NoActionRequired);
+
+    ESGService::ResetServicesCache();
+    EmptyFeatureCaches();
+    Refuse(StoreOperation::Read, {.table = "raw"}, -1); // the service record
+    EXPECT_EQ(UsageReportingValidator().FindOldestUnsentData().GetCode(), Status::Failure);
 }
 
 // --- sending
