@@ -9,6 +9,7 @@
 #include "host/corekit/remoteconfig.h"
 #include "host/filingbridge/compliance.h"
 #include "host/recordstore/lists.h"
+#include "host/small/editioninfo.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 #include "host/wagecalc/testing.h"
@@ -238,6 +239,23 @@ TEST_F(Update, OnlyADirectDepositExchangeWarnsOfChangedCompanyInformation) {
     EXPECT_EQ(rename("Second", DirectDepositTransfer), PSStatSuccessWithText);
     EXPECT_EQ(std::ranges::count(desk.boxes, text::CompanyPreferencesChanged.entry, &Box::entry), 1);
     EXPECT_EQ(rename("Second", DirectDepositTransfer), PSStatSuccess);
+    SetEdition({.name = "", .id = 0, .features = {"NUN_Brisvane"}});
+    EXPECT_EQ(rename("Third", DirectDepositTransfer), PSStatSuccessWithText);
+    EXPECT_EQ(std::ranges::count(desk.boxes, text::CompanySettingsChanged.entry, &Box::entry), 1);
+}
+
+TEST_F(Update, WithDirectDepositAloneAnUpdateRestoresAPaymentWithAWarningButARecoveryDoesNot) {
+    SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
+    service.more = "<PAYROLLUPDATEDATA><PAYROLLTXMOD><PAYROLLTXID>9<DTTX>20250312<ACCTNAME>Checking<PAYROLLTXTYPE>3"
+                   "<AMT>-5.00<TXLINE><PITEMID>15<AMT>5.00</TXLINE></PAYROLLTXMOD></PAYROLLUPDATEDATA>";
+    prefs.SetServerNextPayrollItemID(80); // the items keep their IDs
+    const std::string payments = "SELECT count(*) FROM trans WHERE view <> 20 AND payrollServiceID = 9";
+    ASSERT_TRUE(PSSendUpdateRequestOnly(false, false, /*disasterRecovery=*/true));
+    EXPECT_THAT(Column(payments), ElementsAre(0));
+
+    EXPECT_EQ(Exchange(false, DirectDepositTransfer), PSStatSuccessWithText);
+    EXPECT_THAT(Column(payments), ElementsAre(1));
+    EXPECT_EQ(std::ranges::count(desk.boxes, text::DepositsRecreated.entry, &Box::entry), 1);
 }
 
 TEST_F(Update, DataThatAnExchangeDoesNotApplyComesAgain) {
