@@ -51,4 +51,6 @@ bool OfxPayrollItemModSetVXPayrollItem(const OEPayrollItemMod* change, CCPayItem
 
 // Logs an error and returns 0 for an unknown type.
 VxEnumerations::SpecialPayItemType OfxPayrollItemSpecialTypeToVXSpecialPayItemType(OEPayrollItemSpecialType type);
+// Whether a company has only one item of this special type, so that it can be found without its service ID.
+bool IsUniqueSpecialItem(VxEnumerations::SpecialPayItemType special);
 bool OfxTaxItemLacksLiabilityAccount(const OEPayrollItem* item);

@@ -287,12 +287,6 @@ std::optional<std::int16_t> ServiceIdOf(const OEPayrollItemMod& change) {
     return std::nullopt;
 }
 
-// Whether a company has only one item of this special type.
-bool IsUnique(VxEnumerations::SpecialPayItemType special) {
-    return (special >= MedicareCompany && special <= FederalUnemployment) || special == AdvanceEarnedIncomeCredit ||
-           special == DirectDeposit;
-}
-
 // Returns the record number of the item to change, or that of a new record.
 std::int32_t FindRecord(const OEPayrollItemMod& change) {
     CCPayItem found;
@@ -301,7 +295,7 @@ std::int32_t FindRecord(const OEPayrollItemMod& change) {
         const auto special = OfxPayrollItemSpecialTypeToVXSpecialPayItemType(change.GetPayrollItemSpecialType());
         found.FindSpecialPayItem(special);
         // A recovery begins with the host's standard items, which have no ID. Each would otherwise exist twice.
-        if (!IsUnique(special) && found.GetPayrollServiceID() != 0) found.SetRecNum(0);
+        if (!IsUniqueSpecialItem(special) && found.GetPayrollServiceID() != 0) found.SetRecNum(0);
     }
     const std::int16_t locality = change.GetTaxItem() ? LocalityOf(*change.GetTaxItem()).value_or(0) : 0;
     if (!found.IsValid() && locality != 0 && locality != otherLocalTax) {
@@ -405,6 +399,11 @@ bool OfxPayrollItemModSetVXPayrollItem(const OEPayrollItemMod* change, CCPayItem
 
 VxEnumerations::SpecialPayItemType OfxPayrollItemSpecialTypeToVXSpecialPayItemType(OEPayrollItemSpecialType type) {
     return OfxCodeToVX(ofxSpecialPayItemTypes, type, 0, "PS_ERROR: Cannot convert OFX special pay item type\n");
+}
+
+bool IsUniqueSpecialItem(VxEnumerations::SpecialPayItemType special) {
+    return (special >= MedicareCompany && special <= FederalUnemployment) || special == AdvanceEarnedIncomeCredit ||
+           special == DirectDeposit;
 }
 
 bool OfxTaxItemLacksLiabilityAccount(const OEPayrollItem* item) {

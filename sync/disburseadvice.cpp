@@ -6,6 +6,7 @@
 #include "foundation/psdates.h"
 #include "foundation/psdebug.h"
 #include "foundation/psidqueries.h"
+#include "host/corekit/check.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/switches.h"
@@ -207,7 +208,7 @@ bool CPayrollRunDataManager::AccumulateServiceTaxLines() {
         return false;
     }
     // What another user has saved since the upload was collected is advised with the upload that carries it.
-    const std::unordered_set<std::uint32_t> uploaded = TransactionsOf(m_uploadDataInfo);
+    const std::unordered_set<std::uint32_t> uploaded = TransactionsOf(*m_pUploadDataInfo);
     std::uint32_t transaction = 0;
     bool isNew = false; // of `transaction`, whose lines usually follow each other
     for (bool row = lines.First(); row; row = lines.Next()) {
@@ -254,7 +255,7 @@ bool CPayrollRunDataManager::AddOfxDisburseAdvice() {
 namespace {
 
 bool Attach(OEPayrollRun* run, const CDisburseAdviceGenerator& generator) {
-    if (!run) return false;
+    if (!Log::Check(run != nullptr, "pOfxPayrollRun")) return false;
     std::unique_ptr<OEDisburseAdvice> advice = generator.BuildOfxDisburseAdvice();
     return advice && FieldWriter(*run).Child<&OEPayrollRun::SetDisburseAdvice>(std::move(advice));
 }
@@ -277,8 +278,8 @@ bool CPayrollRunDataManager::AddOfxApplicationDisburseAdvices() {
         if (!Attach(AppendRun(lastDay), CPreServiceQtrLiabDisburseAdviceGenerator(*data, quarter))) return false;
     }
     for (const auto& [date, accrued] : data->DatedAccruals()) {
-        const auto withPaychecks = m_runs.find(date);
-        OEPayrollRun* const run = withPaychecks != m_runs.end() ? withPaychecks->second.run : AppendRun(date);
+        const Run* const withPaychecks = FindOfxPayrollRunByDate(date);
+        OEPayrollRun* const run = withPaychecks ? withPaychecks->run : AppendRun(date);
         if (!Attach(run, ByDate(*data, date, ByDate::Accrual))) return false;
     }
     if (PSDebugFlag("DebugDisplayPreServiceLiab", false)) data->DumpData();

@@ -139,11 +139,7 @@ bool AsBatch(Step step) {
 } // namespace
 
 CDownloadManager::CDownloadManager(CPayrollServiceManager* manager, OEPayrollUpdateData* data)
-    : m_pManager(manager),
-      m_pUpdateData(data),
-      m_pWriteLocks(EdListWriteLockList::AcquireLock(nullptr)),
-      m_pInternalLocks(EdListInternalLockList::AcquireLock(nullptr)),
-      m_pTransLocks(TransLockList::AcquireLock(nullptr)) {}
+    : m_pManager(manager), m_pUpdateData(data) {}
 
 bool CDownloadManager::Update(bool& transRecreated, bool& companyInfoChanged) {
     bool applied = false;
@@ -262,7 +258,7 @@ bool CDownloadManager::UpdateCompanyInfo() {
 }
 
 // --- payroll items and employees
-// One that was deleted here comes back and leaves the deletion log, since downloaded paychecks may name it.
+// A record that was deleted here is created again and leaves the deletion log: downloaded paychecks may name it.
 
 bool CDownloadManager::UpdatePayrollItems() {
     const OEPayrollUpdateData& data = *m_pUpdateData;
@@ -421,7 +417,7 @@ bool CDownloadManager::UpdatePayrollTx(const OEPayrollTxMod& change, bool& recre
     return OfxPayrollTxModToVXTrans(&change, m_pTransLocks.get(), m_pInternalLocks.get(), recreated);
 }
 
-// An employee whose total cannot be stored is passed over; the total is calculated again after the next change.
+// An employee whose total cannot be stored is skipped; the total is calculated again after the next change.
 bool CDownloadManager::UpdateSickAccruedYTDForModifiedEmployees() {
     Log::Trace("UpdateSickAccruedYTDForModifiedEmployees: Started");
     std::unordered_set<std::string> ids;

@@ -4,10 +4,9 @@
 // before a failure stays: the service sends the same download again, and applying a change twice does no harm.
 #include "exchange/psstat.h"
 #include "host/recordstore/lists.h"
-#include "sync/uploaddatainfo.h"
+#include "sync/locklists.h"
 
 #include <cstdint>
-#include <memory>
 #include <optional>
 #include <unordered_set>
 
@@ -69,14 +68,11 @@ private:
     template <class Apply>
     bool ApplyEach(std::uint32_t count, Apply apply);
 
-    template <class List>
-    using LockHolder = std::unique_ptr<List, CUploadDataInfo::ReleaseLocks>;
-
     CPayrollServiceManager* m_pManager;
     OEPayrollUpdateData* m_pUpdateData;
-    LockHolder<EdListWriteLockList> m_pWriteLocks;
-    LockHolder<EdListInternalLockList> m_pInternalLocks;
-    LockHolder<TransLockList> m_pTransLocks;
+    LockListHolder<EdListWriteLockList> m_pWriteLocks = NewLockList<EdListWriteLockList>();
+    LockListHolder<EdListInternalLockList> m_pInternalLocks = NewLockList<EdListInternalLockList>();
+    LockListHolder<TransLockList> m_pTransLocks = NewLockList<TransLockList>();
     ListLockHolder m_pPayItemListLock; // both are null unless the download changes the list
     ListLockHolder m_pEmployeeListLock;
     std::int32_t m_nDone = 0;

@@ -47,12 +47,6 @@ void ReadSendTillDate(const char* key, DateType32& date) {
     Log::Trace("HistoricalPaychecksMarking: SendTillDate set to %s.", DateToString(date, FourDigitYear));
 }
 
-// Logs the reason. Always returns false.
-bool Refused(const char* reason, Log::Place place = {}) {
-    Log::Plain(Util::LogTrace, reason, place);
-    return false;
-}
-
 bool ReadStartDay(const char* preference, DateType32& day) {
     const DateType32 stored = DayOfStoredTime(preference);
     if (!stored.IsZero()) day = stored;
@@ -140,10 +134,12 @@ void Marking::InitNonDD() {
 bool Marking::IsNonDDPaycheckMarkingEnabled() {
     try {
         if (!IsOn("NonDDEnabled")) {
-            return Refused("IsNonDDPaycheckMarkingEnabled: historical paychecks marking for non dd feature disabled.");
+            Log::Trace("IsNonDDPaycheckMarkingEnabled: historical paychecks marking for non dd feature disabled.");
+            return false;
         }
         if (!NonDDHelper::GetInstance().GetNonDDEligibilityStatus()) {
-            return Refused("IsNonDDPaycheckMarkingEnabled: Non DD feature disabled.");
+            Log::Trace("IsNonDDPaycheckMarkingEnabled: Non DD feature disabled.");
+            return false;
         }
         return ReadStartDay(nonDDPaycheckStart, m_autoEnableDate);
     } catch (...) {
@@ -162,8 +158,14 @@ bool Marking::IsCompanyCrewlaneEnabled() {
 
 bool Marking::IsCompanyDDSendEnabled() {
     try {
-        if (IsOn("DisabledDDSend")) return Refused("IsCompanyDDSendEnabled: SendPaychecks feature disabled.");
-        if (!DDSendHelper::IsDDSendAvailable()) return Refused("IsCompanyDDSendEnabled: DD Send feature disabled.");
+        if (IsOn("DisabledDDSend")) {
+            Log::Trace("IsCompanyDDSendEnabled: SendPaychecks feature disabled.");
+            return false;
+        }
+        if (!DDSendHelper::IsDDSendAvailable()) {
+            Log::Trace("IsCompanyDDSendEnabled: DD Send feature disabled.");
+            return false;
+        }
         return ReadStartDay("DDSEND_START_TIMESTAMP", m_autoEnableDate);
     } catch (...) {
         Log::UnexpectedError("IsCompanyDDSendEnabled");
@@ -172,20 +174,28 @@ bool Marking::IsCompanyDDSendEnabled() {
 }
 
 bool Marking::CheckWhetherWecanMarkHistoricalPaychecks() {
-    const auto refused = [](const char* reason) {
-        Log::Trace("CheckWhetherWecanMarkHistoricalPaychecks: %s", reason);
+    if (TaxServiceIsInUse()) {
+        Log::Trace("CheckWhetherWecanMarkHistoricalPaychecks: This workflow is only for DIY files.");
         return false;
-    };
-    if (TaxServiceIsInUse()) return refused("This workflow is only for DIY files.");
+    }
     if (IsOn("Disabled") && IsOn("DisabledDDSend") && !IsOn("NonDDEnabled")) {
-        return refused("SendPaychecks feature disabled.");
+        Log::Trace("CheckWhetherWecanMarkHistoricalPaychecks: SendPaychecks feature disabled.");
+        return false;
     }
     if (!m_isNonDD && !IsCompanyCrewlaneEnabled() && !IsCompanyDDSendEnabled()) {
-        return refused("Crewlane, DDSend and Non DD Data Sync  disabled!");
+        Log::Trace("CheckWhetherWecanMarkHistoricalPaychecks: Crewlane, DDSend and Non DD Data Sync  disabled!");
+        return false;
     }
-    if (HasSentCompleteHistoricalData()) return refused("We have already sent complete historical data.");
+    if (HasSentCompleteHistoricalData()) {
+        Log::Trace("CheckWhetherWecanMarkHistoricalPaychecks: We have already sent complete historical data.");
+        return false;
+    }
     if (m_lastMarkedRecNum == unreadableProgress) return false;
-    return m_autoEnableDate > m_sendTillDate || refused("SendTillDate is more than or equal to Auto-enable date.");
+    if (m_autoEnableDate <= m_sendTillDate) {
+        Log::Trace("CheckWhetherWecanMarkHistoricalPaychecks: SendTillDate is more than or equal to Auto-enable date.");
+        return false;
+    }
+    return true;
 }
 
 bool Marking::HasSentCompleteHistoricalData() const {

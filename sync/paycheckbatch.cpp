@@ -50,8 +50,8 @@ PaycheckBatch::PaycheckBatch(std::int32_t threshold)
 
 bool PaycheckBatch::Mark(PaycheckSearch search, std::vector<std::uint32_t> paychecks,
                          const std::function<bool(std::uint32_t)>& store, const std::function<void()>& afterEach) {
-    // Without the transaction, a file that is busy for a moment would make paychecks fail, and they are passed for
-    // good.
+    // Without the transaction, a file that is busy for a moment would make paychecks fail, and failed paychecks are
+    // never tried again.
     RollbackOnExit transaction;
     if (!transaction) return false;
     const std::uint32_t start = search.after;
@@ -69,12 +69,11 @@ bool PaycheckBatch::Mark(PaycheckSearch search, std::vector<std::uint32_t> paych
 }
 
 bool PaycheckBatch::MarkPaycheck(std::uint32_t record) {
-    bool passedOver = false;
+    bool skipped = false;
     const PaycheckChange change = ChangePaycheck(record, [&](CPaycheck& paycheck) {
         EmployeeManagement::PayrollTransactionProxy proxy(paycheck);
-        passedOver = IsUnacknowledgedDeposit(proxy);
-        return !passedOver &&
-               EmployeeManagement::CreateCloudMarkingHandler(true)->ProcessSavedPaycheck(proxy).Succeeded();
+        skipped = IsUnacknowledgedDeposit(proxy);
+        return !skipped && EmployeeManagement::CreateCloudMarkingHandler(true)->ProcessSavedPaycheck(proxy).Succeeded();
     });
     switch (change) {
     case PaycheckChange::Done:
@@ -82,7 +81,7 @@ bool PaycheckBatch::MarkPaycheck(std::uint32_t record) {
         ++m_total;
         return true;
     case PaycheckChange::InUse: return false;
-    case PaycheckChange::Declined: return passedOver;
+    case PaycheckChange::Declined: return skipped;
     case PaycheckChange::NotLoaded: Log::Error("Could not load paycheck for masterRecNum=%lu", record); break;
     case PaycheckChange::NotSaved: Log::Error("Could not save paycheck for masterRecNum=%lu", record); break;
     }

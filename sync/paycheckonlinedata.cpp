@@ -3,6 +3,7 @@
 #include "foundation/deletedlogs.h"
 #include "host/cannedqueries/cannedqueries.h"
 #include "host/corekit/log.h"
+#include "host/ledgerentries/payitem.h"
 #include "host/storehost/failedreads.h"
 
 #include <memory>
@@ -32,9 +33,9 @@ constexpr PaycheckQuery queries[] = {
 };
 
 std::optional<std::uint32_t> NumberIn(DQE::IDBRow& row, std::int32_t column) {
-    constexpr std::int32_t number = 1;
+    constexpr std::int32_t numberType = 1;
     const DQE::IDBColumn* const found = row.GetColumn(column);
-    if (!found || !found->HasValue() || found->GetType() != number) return std::nullopt;
+    if (!found || !found->HasValue() || found->GetType() != numberType) return std::nullopt;
     return found->GetTimeStamp();
 }
 
@@ -59,7 +60,8 @@ Util::Status PaycheckOnlineData::GetPaycheckRecNums(std::vector<PaycheckUsageTra
     if (!query) return Util::Status::Failure;
     Util::Status status = query->SetParameter("paramItemSendState", std::to_string(sendState));
     if (status.Succeeded() && wanted.isVoid) status = query->SetParameter("paramItemIsVoid", wanted.isVoid);
-    if (status.Succeeded()) status = query->SetParameter("paramDDSpecialCode", "13");
+    if (status.Succeeded())
+        status = query->SetParameter("paramDDSpecialCode", std::to_string(SpecialPayItem::DirectDeposit));
     return status.Succeeded() ? ProcessQuery(query.get(), paychecks) : status;
 }
 
@@ -74,8 +76,8 @@ Util::Status PaycheckOnlineData::ProcessQuery(DQE::IDBDynamicCannedQuery* query,
         return status;
     }
     status = paychecks.empty() ? Util::Status::NothingToDo : Util::Status::Done;
-    status.SetMessage(paychecks.empty() ? "Did not find any paychecks"
-                                        : "Found a total of " + std::to_string(paychecks.size()) + " paychecks");
+    if (paychecks.empty()) status.SetMessage("Did not find any paychecks");
+    else status.SetMessage(Util::FormatText("Found a total of %d paychecks", paychecks.size()));
     Log::Plain(Util::LogDetail, status.GetStatusMessage());
     return status;
 }

@@ -6,6 +6,7 @@
 #include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
+#include "host/corekit/check.h"
 #include "host/corekit/log.h"
 #include "host/journalengine/targtype.h"
 #include "host/ledgerentries/calcpayitem.h"
@@ -48,7 +49,7 @@ std::unique_ptr<OEDirectDeposit> DepositToOfx(const CPayrollEmployee& employee, 
 
 CPayrollRunDataManager::CPayrollRunDataManager(OEPayrollRq& request, const CUploadDataInfo& upload,
                                                std::int32_t& status)
-    : m_request(request), m_uploadDataInfo(upload), m_status(status) {}
+    : m_pRequest(&request), m_pUploadDataInfo(&upload), m_pStatus(&status) {}
 
 bool CPayrollRunDataManager::AddOfxPayrollRun() {
     const StepTiming timing("AddingOfPayrollRun_Ofx");
@@ -62,7 +63,7 @@ bool CPayrollRunDataManager::InitOfxPayrollRuns() {
         if (!GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1)) return false;
         m_bSkipDirectDeposit = true;
     }
-    for (const PendingTxEntry& pending : m_uploadDataInfo.m_pToSendPaychecks) {
+    for (const PendingTxEntry& pending : m_pUploadDataInfo->m_pToSendPaychecks) {
         TargType targ;
         if (targ.Read(pending.targRecNum, 0, pending.view) && AddOfxPaycheck(targ)) continue;
         Log::CheckFailed("AddOfxPaycheck (targ)");
@@ -86,7 +87,7 @@ bool CPayrollRunDataManager::AddOfxPaycheck(TargType& target) {
 bool CPayrollRunDataManager::Convert(OEPayCheck& payCheck, CCalcPayrollTransaction& trans, bool isModification) {
     std::unique_ptr<CVXTransToOfxPayCheck> converter;
     return CreateVXTransToOfxPayCheckConverter(&payCheck, &trans, converter, COfxPayrollQueue::GetTransferType(),
-                                               isModification && m_bSkipDirectDeposit, &m_status) >= 0 &&
+                                               isModification && m_bSkipDirectDeposit, m_pStatus) >= 0 &&
            converter->Convert(isModification) >= 0;
 }
 
@@ -114,19 +115,25 @@ OEPayrollRun* CPayrollRunDataManager::AppendRun(DateType32 date) {
     // The contents of an incomplete run would be left out unnoticed.
     if (!payrollRun->AllRequiredPresent()) return nullptr;
     OEPayrollRun* const run = payrollRun.release();
-    m_request.AppendPayrollRun(run);
+    m_pRequest->AppendPayrollRun(run);
     return run;
 }
 
+CPayrollRunDataManager::Run* CPayrollRunDataManager::FindOfxPayrollRunByDate(DateType32 date) {
+    const auto found = m_runs.find(date);
+    return found == m_runs.end() ? nullptr : &found->second;
+}
+
 CPayrollRunDataManager::Run* CPayrollRunDataManager::GetOrCreateOfxPayrollRunByDate(DateType32 date) {
-    auto found = m_runs.find(date);
-    if (found == m_runs.end()) {
+    Run* found = FindOfxPayrollRunByDate(date);
+    if (!found) {
         OEPayrollRun* const run = AppendRun(date);
         if (!run) return nullptr;
-        found = m_runs.emplace(date, Run{run}).first;
+        found = &m_runs[date];
+        found->run = run;
     }
     m_disburseAdvice.AddPayrollRunDate(date);
-    return &found->second;
+    return found;
 }
 
 bool CPayrollRunDataManager::AddOfxDirectDepositAdvice(Run& run, CPaycheck& paycheck) {
@@ -137,7 +144,7 @@ bool CPayrollRunDataManager::AddOfxDirectDepositAdvice(Run& run, CPaycheck& payc
     if (!advice) {
         added = NEW_OFX(DirectDepositAdvice);
         advice = added.get();
-        if (!advice) return false;
+        if (!Log::Check(advice != nullptr, "pOfxDirectDepositAdvice")) return false;
     }
     const FieldWriter write(*advice);
     const CPayrollEmployee employee(paycheck.GetPayee());

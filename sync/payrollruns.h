@@ -41,6 +41,7 @@ private:
     bool VXPaycheckToOfxPaycheck(CCalcPayrollTransaction& trans, TargType& target);
     bool Convert(OEPayCheck& payCheck, CCalcPayrollTransaction& trans, bool isModification);
     bool AddOfxDirectDepositAdvice(Run& run, CPaycheck& paycheck);
+    Run* FindOfxPayrollRunByDate(DateType32 date); // null if the date has no run with paychecks
     // These two return null if no run could be created.
     OEPayrollRun* AppendRun(DateType32 date);
     Run* GetOrCreateOfxPayrollRunByDate(DateType32 date);
@@ -54,9 +55,9 @@ private:
 
     UploadLevel m_level; // read once for all paychecks
     CDisburseAdvice m_disburseAdvice;
-    OEPayrollRq& m_request;
-    const CUploadDataInfo& m_uploadDataInfo;
+    OEPayrollRq* m_pRequest;
+    const CUploadDataInfo* m_pUploadDataInfo;
     bool m_bSkipDirectDeposit = false; // in modifications
-    std::int32_t& m_status;
+    std::int32_t* m_pStatus;
     std::map<DateType32, Run> m_runs; // those with paychecks
 };

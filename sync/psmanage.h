@@ -28,6 +28,7 @@ class OEPayrollUpdateData;
 class OEPayrollUpdateRs;
 class OETaxServiceStatus;
 class Renumbering;
+struct LineOfID;
 struct NextIds;
 
 class CPayrollServiceManager {
@@ -85,7 +86,7 @@ public:
     std::uint8_t m_bSkipEmployees = 0;
     std::uint8_t m_bSkipPayrollItems = 0;
 
-    std::uint8_t m_bUploadBuilt = 0; // in this exchange
+    std::uint8_t m_bUploadBuilt = 0; // 1 once this exchange has begun to build an upload
     CUploadDataInfo m_uploadDataInfo;
     std::uint8_t m_bAllComplianceSettingsValid = 0;
 
@@ -113,6 +114,7 @@ private:
     bool ConfirmAllPayrollTxSent(const OEPayrollRq& sent, bool accepted);
     bool ConfirmPayChecksSent(const OEPayrollRq& sent, bool accepted);
     bool ConfirmTransactions(bool paychecks, const std::vector<std::uint32_t>& ids, bool accepted);
+    bool ConfirmPayrollTx(std::uint32_t id, const std::vector<LineOfID>& lines, bool accepted);
     bool ConfirmOneEmpSent(const OEEmployee& employee);
     bool ConfirmOnePayItemSent(const OEPayrollItem& item);
     PSStatErrCode ApplyPayrollRs(OEPayrollRs& payroll);
@@ -128,8 +130,8 @@ private:
     PSStatErrCode Renumber(Renumbering& renumbering, const NextIds& next, const NextIds& stored);
     bool Download(OEPayrollUpdateData& data, UpdateProgress& progress);
     bool StoreTokenAndSettlePaychecks(const OEPayrollUpdateRs& response);
-    void RebuildUploads();                           // before they are sent
-    static PSStatErrCode Failed(PSStatErrCode code); // records and returns it
+    void RebuildUploads();                           // has the queued uploads rebuilt before they are sent
+    static PSStatErrCode Failed(PSStatErrCode code); // records the code and returns it
 
     // Any response
     PSStatErrCode UpdateServiceStatuses(const OEPayrollUpdateRs& response, OEString& message);

@@ -2,7 +2,6 @@
 #include "exchange/pspalvosession.h"
 #include "exchange/psqueue.h"
 #include "host/corekit/scopedvalue.h"
-#include "host/hostbase/locks.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
@@ -10,19 +9,14 @@
 #include "mapping/predownload.h"
 #include "mapping/pscpchk.h"
 #include "mapping/pscptxdownload.h"
-#include "sync/payrolltargunits.h"
+#include "sync/locklists.h"
 #include "sync/psmanage.h"
-
-#include <utility>
 
 namespace {
 
 struct Locks {
-    template <class List>
-    using Holder = std::unique_ptr<List, CUploadDataInfo::ReleaseLocks>;
-    LockReturnInfoType info;
-    Holder<EdListInternalLockList> records{EdListInternalLockList::AcquireLock(&info)};
-    Holder<TransLockList> transactions{TransLockList::AcquireLock(&info)};
+    LockListHolder<EdListInternalLockList> records = NewLockList<EdListInternalLockList>();
+    LockListHolder<TransLockList> transactions = NewLockList<TransLockList>();
 };
 
 bool LockAll(const OEPayrollRs& payroll, const Locks& locks) {

@@ -7,6 +7,7 @@
 #include "foundation/recordchange.h"
 #include "foundation/supportreset.h"
 #include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/check.h"
 #include "host/corekit/log.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
@@ -14,7 +15,7 @@
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
-#include "mapping/pscutil.h"
+#include "mapping/pscpitem.h"
 #include "mapping/recordids.h"
 #include "service/servicestates.h"
 #include "sync/markingrules.h"
@@ -25,12 +26,6 @@
 #include <utility>
 
 namespace {
-
-// Some special items exist in every company, even when the service knows them under another number.
-bool ExistsInEveryCompany(std::int16_t special) {
-    return (special >= MedicareCompany && special <= FederalUnemployment) || special == AdvanceEarnedIncomeCredit ||
-           special == DirectDeposit;
-}
 
 template <class Element>
 void ReportMissingLock(const EdListWriteLockList& locks, const Element& record, Log::Format error) {
@@ -91,6 +86,7 @@ PSStatErrCode CPayrollServiceManager::ConfirmUploadData(OEPayrollRq* sent, OEPay
 // changes and the end of a support reset wait for that send.
 bool CPayrollServiceManager::ConfirmUsageUploadData(OEPayrollRq* sent, OEPayrollUpdateRs* response, bool accepted,
                                                     bool serverError) {
+    if (!sent) return false;
     CountRecords(sent, nullptr);
     bool succeeded = false;
     if (!accepted || serverError) {
@@ -151,21 +147,17 @@ bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
         return false;
     const bool cleared = prefs.SetWendraSendFullPaycheckMods(false) &&
                          DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "false").Succeeded();
-    if (cleared) SetOnlinePayrollServiceInfoReset(false);
-    return transaction.Commit() && companyConfirmed && cleared; // the confirmed records stay confirmed in any case
+    if (!transaction.Commit() || !cleared) return false; // the commit comes first, to keep the confirmed records
+    SetOnlinePayrollServiceInfoReset(false);
+    return companyConfirmed;
 }
 
 bool CPayrollServiceManager::ConfirmOneEmpSent(const OEEmployee& sent) {
-    if (!sent.ValidateTag(OE_ID_HALVPS_EMPID)) {
-        Log::CheckFailed("pOfxEmployee->ValidateTag (OE_ID_HALVPS_EMPID)");
+    if (!Log::Check(sent.ValidateTag(OE_ID_HALVPS_EMPID), "pOfxEmployee->ValidateTag (OE_ID_HALVPS_EMPID)"))
         return false;
-    }
     CPayrollEmployee employee;
     VXWendraEmpIDToEmp(employee, sent.GetEmployeeID());
-    if (!employee.IsValid()) {
-        Log::CheckFailed("cEmp.IsValid()");
-        return false;
-    }
+    if (!Log::Check(employee.IsValid(), "cEmp.IsValid()")) return false;
     ReportMissingLock(
         *m_uploadDataInfo.m_pToSendEdListItemLocks, employee, "Failed to get lock on Employee, recnum=%d");
     return ClearToSend(employee) == RecordChange::Done;
@@ -173,26 +165,19 @@ bool CPayrollServiceManager::ConfirmOneEmpSent(const OEEmployee& sent) {
 
 // A failure to clear the item's mark is harmless: the item is just sent again.
 bool CPayrollServiceManager::ConfirmOnePayItemSent(const OEPayrollItem& sent) {
-    if (!sent.ValidateTag(OE_ID_HALVPS_PITEMID)) {
-        Log::CheckFailed("pOfxPayrollItem->ValidateTag(OE_ID_HALVPS_PITEMID)");
+    if (!Log::Check(sent.ValidateTag(OE_ID_HALVPS_PITEMID), "pOfxPayrollItem->ValidateTag(OE_ID_HALVPS_PITEMID)"))
         return false;
-    }
     CCPayItem item;
     if (!VXWendraPayItemIDToPayItem(item, sent.GetPayrollItemID())) return false;
     if (!item.IsValid()) {
         if (!sent.ValidateTag(OE_ID_HALVPS_PITEMSPECIALTYPE)) return false;
-        std::uint16_t special = 0;
-        LookupPairTable(
-            /*toOfx=*/false, ofxSpecialPayItemTypes, sent.GetPayrollItemSpecialType(), /*byDefault=*/0, special);
-        if (!ExistsInEveryCompany(static_cast<std::int16_t>(special))) {
+        const auto special = OfxPayrollItemSpecialTypeToVXSpecialPayItemType(sent.GetPayrollItemSpecialType());
+        if (!IsUniqueSpecialItem(special)) {
             Log::Error("PS_ERROR: the payroll item of special type %d that was sent is not there", special);
             return true;
         }
-        item.FindSpecialPayItem(static_cast<std::int16_t>(special));
-        if (!item.IsValid()) {
-            Log::CheckFailed("cPayItem.IsValid()");
-            return false;
-        }
+        item.FindSpecialPayItem(special);
+        if (!Log::Check(item.IsValid(), "cPayItem.IsValid()")) return false;
     }
     ReportMissingLock(
         *m_uploadDataInfo.m_pToSendEdListItemLocks, item, "Failed to get lock on Payroll Item, recnum=%d");
@@ -233,27 +218,25 @@ bool CPayrollServiceManager::ConfirmPayChecksSent(const OEPayrollRq& sent, bool 
     return ConfirmTransactions(/*paychecks=*/true, ids, accepted);
 }
 
-// Stops at the first transaction that the upload has not locked.
+// Stops at the first transaction that cannot be confirmed.
 bool CPayrollServiceManager::ConfirmTransactions(bool paychecks, const std::vector<std::uint32_t>& ids, bool accepted) {
     const std::vector<LineOfID> lines = TargsFromIDs(paychecks, ids);
     for (const std::uint32_t id : ids) {
-        const auto ofId = std::ranges::equal_range(lines, id, {}, &LineOfID::id);
-        if (ofId.empty()) {
-            Log::CheckFailed("numTargets > 0");
-            return false;
-        }
-        TargLock* lock = nullptr; // two transactions may have one ID
-        for (const LineOfID& found : ofId) {
-            lock = m_uploadDataInfo.m_pToSendTargLocks->GetLockForTarg(found.line);
-            if (lock) break;
-        }
-        if (!lock) {
-            Log::CheckFailed("pTargLock");
-            return false;
-        }
-        auto mark = std::make_unique<MarkPayrollTargAsSentUnit>(accepted, m_surelyNew.contains(lock->line));
-        if (CTargChange::ExecuteChangeUnit(lock, std::move(mark)) != 0) return false;
+        if (!ConfirmPayrollTx(id, lines, accepted)) return false;
         StepDone(ProgressPhase::ApplyingReply);
     }
     return true;
+}
+
+// `lines` is sorted by ID. If two transactions have the ID, the upload has locked the one that it sent.
+bool CPayrollServiceManager::ConfirmPayrollTx(std::uint32_t id, const std::vector<LineOfID>& lines, bool accepted) {
+    const auto ofId = std::ranges::equal_range(lines, id, {}, &LineOfID::id);
+    if (!Log::Check(!ofId.empty(), "numTargets > 0")) return false;
+    const auto isLocked = [this](const LineOfID& found) {
+        return m_uploadDataInfo.m_pToSendTargLocks->GetLockForTarg(found.line) != nullptr;
+    };
+    const auto sent = std::ranges::find_if(ofId, isLocked);
+    return Log::Check(sent != ofId.end(), "pTargLock") &&
+           ChangeLocked(
+               sent->line, std::make_unique<MarkPayrollTargAsSentUnit>(accepted, m_surelyNew.contains(sent->line)));
 }

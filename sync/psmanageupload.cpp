@@ -7,6 +7,7 @@
 #include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
+#include "host/corekit/check.h"
 #include "host/corekit/log.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/payitem.h"
@@ -32,10 +33,7 @@ namespace {
 template <class Object>
 bool Append(OEPayrollRq& request, void (OEPayrollRq::*append)(Object*), std::unique_ptr<Object> object,
             const char* check, Log::Place place = {}) {
-    if (!object) {
-        Log::CheckFailed(check, place);
-        return false;
-    }
+    if (!Log::Check(object != nullptr, check, place)) return false;
     if (object->AllRequiredPresent()) (request.*append)(object.release());
     return true;
 }
@@ -82,15 +80,24 @@ void AddDeleted(OEPayrollRq& request, const char* step, const char* counted, Id 
     Count(counted, count);
 }
 
-void AddOfxDeletedRecords(OEPayrollRq& request) {
+void AddOfxDeletedEmployees(OEPayrollRq& request) {
     AddDeleted<&OEPayrollRq::AppendEmployeeDelID>(request, "AddingOfDeletedEmployees_Ofx", "noOfDeletedEmployees_Ofx",
                                                   &DeletedItems::FirstEmp, &DeletedItems::NextEmp);
+}
+
+void AddOfxDeletedPayrollItems(OEPayrollRq& request) {
     AddDeleted<&OEPayrollRq::AppendPayrollItemDelID>(
         request, "AddingOfDeletedPayrollItems_Ofx", "noOfDeletedPayrollItems_Ofx", &DeletedItems::FirstPayItem,
         &DeletedItems::NextPayItem);
+}
+
+void AddOfxDeletedPayrollTxs(OEPayrollRq& request) {
     AddDeleted<&OEPayrollRq::AppendPayrollTxDelID>(
         request, "AddingOfDeletedPayrollTransactions_Ofx", "noOfDeletedPayrollTransactions_Ofx",
         &DeletedItems::FirstPayrollTx, &DeletedItems::NextPayrollTx);
+}
+
+void AddOfxDeletedPayChecks(OEPayrollRq& request) {
     AddDeleted<&OEPayrollRq::AppendPaycheckDelID>(request, "AddingOfDeletedPaychecks_Ofx", "noOfDeletedPayChecks_Ofx",
                                                   &DeletedItems::FirstPaycheck, &DeletedItems::NextPaycheck);
 }
@@ -126,7 +133,10 @@ bool CPayrollServiceManager::AddOfxUploadData(OEPayrollRq* request) {
         return false;
     }
     m_sendsPaychecks = request->GetNumPayrollRun() != 0;
-    AddOfxDeletedRecords(*request);
+    AddOfxDeletedEmployees(*request);
+    AddOfxDeletedPayrollItems(*request);
+    AddOfxDeletedPayrollTxs(*request);
+    AddOfxDeletedPayChecks(*request);
     if (reads.Failed()) {
         m_hrStatus = E_FAIL;
         return false;
@@ -182,7 +192,7 @@ bool CPayrollServiceManager::AddOfxCompanyInfo(OEPayrollRq& request, const Uploa
     }
     if (m_bSendTaxReady || !m_dtFileQuarterStart.IsZero()) {
         if (!company) company = NEW_OFX(CompanyInfoMod);
-        if (!company) return false;
+        if (!Log::Check(company != nullptr, "pOfxCompanyInfoMod")) return false;
         const FieldWriter<OECompanyInfo> write(*company);
         if (m_bSendTaxReady) write.Flag<&OECompanyInfo::SetTaxReady>(true);
         const DateType32 start = FileQuarterStart(m_dtFileQuarterStart);

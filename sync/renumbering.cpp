@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <memory>
 #include <new>
 #include <optional>
 #include <type_traits>
@@ -78,11 +79,7 @@ private:
 } // namespace
 
 Renumbering::Renumbering(const OEPayrollUpdateData* data, const UnansweredPaychecks& unanswered)
-    : m_data(data), m_unanswered(unanswered) {
-    LockReturnInfoType info;
-    m_transactionLocks.reset(TargLockList::AcquireLock(&info));
-    m_elementLocks.reset(EdListWriteLockList::AcquireLock(&info));
-}
+    : m_data(data), m_unanswered(unanswered) {}
 
 // --- employees and payroll items
 
@@ -213,8 +210,7 @@ PSStatErrCode Renumbering::RenumberTransactions(bool nextIdRose) {
 PSStatErrCode Renumbering::RenumberTransaction(const TargType& own, std::uint32_t id) {
     const bool unanswered = own.GetPayrollEverSent() == SentUnanswered;
     if (unanswered && !m_unanswered.IsLocked(own.GetRecNum())) return PSStatRecordsLocked;
-    LockReturnInfoType info;
-    TargLock* const lock = m_transactionLocks->Add(&info, own.GetRecNum(), -2, own.GetView(), own.GetMasterRecNum());
+    TargLock* const lock = LockLine(*m_transactionLocks, own.GetRecNum(), own.GetView(), own.GetMasterRecNum());
     if (!lock) return PSStatRecordsLocked;
     const bool isPaycheck = PSGetTxKind(own.GetView()) == PSTXN_PAYCHECK;
     if (CTargChange::ExecuteChangeUnit(lock, std::make_unique<SetPayrollTargServiceIDUnit>(isPaycheck, id)) != 0)

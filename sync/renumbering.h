@@ -6,10 +6,9 @@
 // long as this object lives. The steps return PSStatSuccess, PSStatRecordsLocked if another user has such a record, or
 // PSStatFileNotChanged; after a failure the caller must roll back. The caller also checks for failed reads.
 #include "exchange/psstat.h"
-#include "sync/uploaddatainfo.h"
+#include "sync/locklists.h"
 
 #include <cstdint>
-#include <memory>
 
 class OEPayrollUpdateData;
 class TargType;
@@ -41,8 +40,8 @@ private:
 
     const OEPayrollUpdateData* m_data;
     const UnansweredPaychecks& m_unanswered;
-    std::unique_ptr<TargLockList, CUploadDataInfo::ReleaseLocks> m_transactionLocks;
-    std::unique_ptr<EdListWriteLockList, CUploadDataInfo::ReleaseLocks> m_elementLocks;
+    LockListHolder<TargLockList> m_transactionLocks = NewLockList<TargLockList>();
+    LockListHolder<EdListWriteLockList> m_elementLocks = NewLockList<EdListWriteLockList>();
     bool m_changed = false;
     bool m_tooOldDeposit = false;
 };

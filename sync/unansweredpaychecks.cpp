@@ -84,9 +84,8 @@ bool IsTooOldDeposit(const TargType& own) {
 }
 
 bool UnansweredPaychecks::Lock() {
-    LockReturnInfoType info;
     m_paychecks.clear();
-    m_locks.reset(TargLockList::AcquireLock(&info));
+    m_locks = NewLockList<TargLockList>();
 
     DQEWrapper query;
     query.SetTrans(RowKind::Paychecks);
@@ -98,8 +97,7 @@ bool UnansweredPaychecks::Lock() {
         return false;
     }
     for (bool row = query.First(); row; row = query.Next()) {
-        TargLock* const lock =
-            m_locks->Add(&info, query.GetUnsignedLong(0), -2, query.GetInt(1), query.GetTransPtrType(2));
+        TargLock* const lock = LockLine(*m_locks, query.GetUnsignedLong(0), query.GetInt(1), query.GetTransPtrType(2));
         if (lock) m_paychecks.push_back(lock);
     }
     return true;

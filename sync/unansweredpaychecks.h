@@ -5,10 +5,9 @@
 //
 // The proof holds only for a paycheck that nobody could post between the request and its reply. The paychecks are
 // therefore locked before the request is posted, and stay locked as long as this object lives.
-#include "sync/uploaddatainfo.h"
+#include "sync/locklists.h"
 
 #include <cstdint>
-#include <memory>
 #include <vector>
 
 class OEPayrollUpdateData;
@@ -32,7 +31,7 @@ public:
     Outcome MarkThoseReceived(const OEPayrollUpdateData& data) const;
 
 private:
-    std::unique_ptr<TargLockList, CUploadDataInfo::ReleaseLocks> m_locks;
+    LockListHolder<TargLockList> m_locks;
     std::vector<TargLock*> m_paychecks; // owned by the list
 };
 

@@ -25,12 +25,6 @@ bool Refused(Log::Format error, Record record) {
     return false;
 }
 
-// Logs the failure. Always returns false.
-bool QueryFailed(const char* records, Log::Place place = {}) {
-    Log::Error({"PS_ERROR: the query for the %s to send failed\n", place}, records);
-    return false;
-}
-
 bool IsPaycheck(TViewType view) { return PSGetTxKind(view) == PSTXN_PAYCHECK; }
 
 } // namespace
@@ -52,9 +46,8 @@ bool CUploadDataInfo::Collect(const UploadLevel& level) {
 
 void CUploadDataInfo::Reset() {
     *this = {}; // the old locks are released before new ones are taken
-    LockReturnInfoType info;
-    m_pToSendTargLocks.reset(TargLockList::AcquireLock(&info));
-    m_pToSendEdListItemLocks.reset(EdListWriteLockList::AcquireLock(&info));
+    m_pToSendTargLocks = NewLockList<TargLockList>();
+    m_pToSendEdListItemLocks = NewLockList<EdListWriteLockList>();
 }
 
 bool CUploadDataInfo::AcquireToSendPayrollItemLocks() {
@@ -84,7 +77,10 @@ bool CUploadDataInfo::AcquireToSendPayrollTransactionLocks(bool otherThanPaychec
     query.SetStatement(Col::ServiceId, SelectOp::NotEqual, 0);
     query.SetStatement(Col::EffectiveDate, SelectOp::AtLeast, since);
     query.SetSorting(Col::ServiceId, DQE::Ascending);
-    if (!query.DoQuery().Succeeded()) return QueryFailed("payroll transactions");
+    if (!query.DoQuery().Succeeded()) {
+        Log::Error("PS_ERROR: the query for the payroll transactions to send failed\n");
+        return false;
+    }
     for (bool row = query.First(); row; row = query.Next()) {
         if (!AcquireOneToSendPayrollTransactionLock(
                 {query.GetUnsignedLong(0), query.GetInt(1), query.GetTransPtrType(2), query.GetDateType(3)})) {
@@ -99,7 +95,10 @@ bool CUploadDataInfo::AcquireToSendPaycheckLocks() {
     std::vector<EmployeeManagement::PaycheckUsageTransRecNum> paychecks;
     const Util::Status found =
         PaycheckOnlineData().GetPaycheckRecNums(paychecks, PaycheckOnlineData::RegularAndVoided, ONLINE_TO_SEND);
-    if (!found.Succeeded()) return QueryFailed("paychecks");
+    if (!found.Succeeded()) {
+        Log::Error("PS_ERROR: the query for the paychecks to send failed\n");
+        return false;
+    }
     for (const auto& paycheck : paychecks) {
         if (!AcquireOneToSendPayrollTransactionLock(
                 {paycheck.targRecNum, TVIEW_PAYCHECK, paycheck.masterRecNum, DateType32()})) {
@@ -113,8 +112,7 @@ bool CUploadDataInfo::AcquireToSendPaycheckLocks() {
 bool CUploadDataInfo::AcquireOneToSendPayrollTransactionLock(const PendingTxEntry& entry) {
     if (m_pToSendTargLocks->GetLockForTarg(entry.targRecNum)) return true; // both ways of searching find paychecks
     (IsPaycheck(entry.view) ? m_pToSendPaychecks : m_pToSendPayrollTxs).push_back(entry);
-    LockReturnInfoType info;
-    if (!m_pToSendTargLocks->Add(&info, entry.targRecNum, -2, entry.view, entry.transRecNum))
+    if (!LockLine(*m_pToSendTargLocks, entry.targRecNum, entry.view, entry.transRecNum))
         return Refused("Failed to acquire lock on Transaction, recnum=%ld", entry.targRecNum);
     if (IsPaycheck(entry.view)) NotePaycheck(entry);
     return true;

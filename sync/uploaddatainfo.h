@@ -2,12 +2,10 @@
 // The records that the upload of an exchange sends, and the locks that keep other users from changing them until the
 // exchange has ended. Both are collected together, before anything is converted.
 #include "host/hostbase/dates.h"
-#include "host/hostbase/locks.h"
 #include "host/journalengine/views.h"
-#include "mapping/uploadlevel.h"
+#include "sync/locklists.h"
 
 #include <cstdint>
-#include <memory>
 #include <unordered_set>
 #include <vector>
 
@@ -42,11 +40,8 @@ public:
     std::int16_t m_nMaxEmployeeID = 0; // the largest service ID of all employees
 
     // --- null before the first upload
-    struct ReleaseLocks {
-        void operator()(auto* locks) const { locks->Release(); }
-    };
-    std::unique_ptr<TargLockList, ReleaseLocks> m_pToSendTargLocks;
-    std::unique_ptr<EdListWriteLockList, ReleaseLocks> m_pToSendEdListItemLocks;
+    LockListHolder<TargLockList> m_pToSendTargLocks;
+    LockListHolder<EdListWriteLockList> m_pToSendEdListItemLocks;
 
 private:
     void Reset();

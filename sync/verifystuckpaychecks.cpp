@@ -41,6 +41,8 @@ private:
     Util::TString LastValidDateText() const { return DMDateType(m_lastValidServiceDate).GetString(); }
 
     DateType32 m_lastValidServiceDate = PSGetLastValidServiceDate();
+    CCPayItem m_ddPayItem;
+    RecordNumbers m_ddPaycheckIDs;
     std::optional<std::string> m_ddPaycheckINList; // none if the direct deposits could not be read
     RecordNumbers m_invalidWendraIDs;
     RecordNumbers m_validBackDatedIDs;
@@ -127,17 +129,15 @@ bool StuckOnlinePaychecks::VerifyAndFix() {
 
 void StuckOnlinePaychecks::InitDDList() {
     const ReadWatch reads;
-    CCPayItem depositItem;
-    depositItem.FindSpecialPayItem(SpecialPayItem::DirectDeposit);
-    RecordNumbers deposits;
+    m_ddPayItem.FindSpecialPayItem(SpecialPayItem::DirectDeposit);
     DQEWrapper query(true);
     query.SetTrans(RowKind::PaycheckLines);
     query.SetSelect(Col::Transaction);
-    query.SetStatement(Col::PayItem, SelectOp::Equal, depositItem.GetRecNum());
-    if (reads.Failed() || (depositItem.IsValid() && !AppendQueryIDs(query, deposits))) {
+    query.SetStatement(Col::PayItem, SelectOp::Equal, m_ddPayItem.GetRecNum());
+    if (reads.Failed() || (m_ddPayItem.IsValid() && !AppendQueryIDs(query, m_ddPaycheckIDs))) {
         return Log::Error("Query Execution Failed while retrieving older paychecks");
     }
-    m_ddPaycheckINList = BuildINList(deposits);
+    m_ddPaycheckINList = BuildINList(m_ddPaycheckIDs);
 }
 
 bool StuckOnlinePaychecks::PrepareList_InvalidWendraID() {
