@@ -7,6 +7,8 @@
 #include "host/windows/clock.h"
 #include "host/windows/paths.h"
 
+#include <strings.h>
+#include <algorithm>
 #include <ctime>
 #include <optional>
 
@@ -36,7 +38,8 @@ std::vector<std::string> Keys(const char* section) {
         for (const auto& [key, value] : Service().values[section]) keys.push_back(key);
         return keys;
     }
-    std::string list(65536, '\0');
+    constexpr std::size_t maxListSize = 65536;
+    std::string list(maxListSize, '\0');
     const std::uint32_t size = _UtilGetPrivateProfileString(
         section, nullptr, "", list.data(), static_cast<std::uint32_t>(list.size()), SettingsFile().c_str(), __FILE__,
         __LINE__);
@@ -51,12 +54,36 @@ std::int32_t Forget(const std::string& path) {
     return 0;
 }
 
+std::optional<ChannelPackage> Verify(const std::optional<std::string>& bytes, const std::string& channel) {
+    const auto key = ReadWholeFile((AppFolder() + "Channels.pub").c_str());
+    auto package = bytes && key && !AppFolder().empty() ? ReadPackage(*bytes, *key) : std::nullopt;
+    if (package && package->channel != channel) return std::nullopt;
+    return package;
+}
+
+// The installed package of each channel is kept, so that its files can be checked against the signature later.
+std::string KeptPath(const std::string& channel) { return "Packages\\" + channel + ".package"; }
+
+std::optional<ChannelPackage> KeptPackage(const std::string& channel) {
+    return Verify(ReadWholeFile((AppFolder() + KeptPath(channel)).c_str()), channel);
+}
+
+// The edition that is shipped with the application has no package, and counts as intact.
+bool FilesAreIntact(const std::string& channel) {
+    if (DeliveryService::Value(channel, "PackageKept").empty()) return true;
+    const auto package = KeptPackage(channel);
+    return package && std::ranges::all_of(package->files, [](const PackageFile& file) {
+               return ReadWholeFile((AppFolder() + file.path).c_str()) == file.content;
+           });
+}
+
 // The channel counts as reset until the last step, so that the next download repeats an install that was cut off.
 std::int32_t Install(const InstallLock& lock, const ChannelPackage& package, const std::string& path) {
     const std::string& channel = package.channel;
     if (const std::int32_t status = DeliveryService::ResetChannel(channel)) return status;
     if (const std::uint32_t error = PutInPlace(lock, package.files)) return ResultFromError(error);
     if (const std::int32_t status = Forget(path)) return status;
+    if (const std::int32_t status = DeliveryService::SetValue(channel, "PackageKept", "1")) return status;
     if (const std::int32_t status = DeliveryService::SetValue(channel, "Edition", package.edition)) return status;
     if (const std::int32_t status = DeliveryService::SetValue(channel, "FetchAll", "")) return status;
     return DeliveryService::SetUpdatedToday(channel);
@@ -67,14 +94,21 @@ std::int32_t Install(const InstallLock& lock, const ChannelPackage& package, con
 std::int32_t DeliveryService::InstallPackage(const std::string& path, const std::string& channel, Source source) {
     const InstallLock lock;
     const auto bytes = ReadWholeFile(path.c_str());
-    const auto key = ReadWholeFile((AppFolder() + "Channels.pub").c_str());
-    const auto package = bytes && key && !AppFolder().empty() ? ReadPackage(*bytes, *key) : std::nullopt;
+    auto package = Verify(bytes, channel);
     const bool isOlder = package && source == Source::Download && package->edition < Value(channel, "Edition");
-    if (!package || package->channel != channel || isOlder) {
+    if (!package || isOlder) {
         Forget(path); // if this fails, the package is refused again next time
         return foreignPackage;
     }
+    package->files.push_back({KeptPath(channel), *bytes});
     return Install(lock, *package, path);
+}
+
+bool DeliveryService::HasDelivered(const std::string& channel, const PackageFile& file) {
+    const auto package = KeptPackage(channel);
+    return package && std::ranges::any_of(package->files, [&](const PackageFile& one) {
+               return strcasecmp(one.path.c_str(), file.path.c_str()) == 0 && one.content == file.content;
+           });
 }
 
 std::int32_t DeliveryService::ResetChannel(const std::string& channel) {
@@ -98,7 +132,7 @@ std::string DeliveryService::PendingChannel(const std::string& path) { return Va
 std::string DeliveryService::DownloadFolder() { return AppFolder() + "Download"; }
 
 std::string DeliveryService::KnownEdition(const std::string& channel) {
-    return Value(channel, "FetchAll").empty() ? Value(channel, "Edition") : "";
+    return Value(channel, "FetchAll").empty() && FilesAreIntact(channel) ? Value(channel, "Edition") : "";
 }
 
 std::int32_t DeliveryService::SetUpdatedToday(const std::string& channel) {

@@ -11,6 +11,8 @@
 #include <string>
 #include <vector>
 
+struct PackageFile;
+
 #pragma GCC visibility push(default)
 
 // The state behind the calls of deliverymanager.h. Statuses are negative for failures.
@@ -25,13 +27,16 @@ public:
     // installed or rejected is deleted and no longer pending; after a failure such as a full disk it is kept.
     static std::int32_t InstallPackage(const std::string& path, const std::string& channel,
                                        Source source = Source::Download);
+    // Returns whether the channel's installed package has a valid signature and holds exactly this file.
+    static bool HasDelivered(const std::string& channel, const PackageFile& file);
     static std::int32_t ResetChannel(const std::string& channel); // the next download fetches everything again
     static std::int32_t AddPending(const std::string& path, const std::string& channel); // downloaded, to be installed
     static std::vector<std::string> Pending(const std::string& channel);                 // "" selects all channels
     static std::string PendingChannel(const std::string& path);
     static std::string DownloadFolder(); // shared by all channels; without a backslash at the end
 
-    // Returns the edition to request updates for: the installed one, or "" if everything must be fetched again.
+    // Returns the edition to request updates for: the installed one, or "" if everything must be fetched again,
+    // which is the case after a reset and when a delivered file is missing or was changed.
     static std::string KnownEdition(const std::string& channel);
     static std::int32_t SetUpdatedToday(const std::string& channel);
     static std::string Value(const std::string& channel, const std::string& key); // "Edition", "Background" ...

@@ -63,8 +63,8 @@ bool TakeHeader(std::string_view& text, ChannelPackage& package) {
     for (auto line = TakeLine(text); line; line = TakeLine(text)) {
         if (line->empty()) return true;
         const std::string value(line->substr(std::min(line->find('=') + 1, line->size())));
-        if (line->substr(0, 8) == "channel=") package.channel = value;
-        if (line->substr(0, 8) == "edition=") package.edition = value;
+        if (line->starts_with("channel=")) package.channel = value;
+        if (line->starts_with("edition=")) package.edition = value;
     }
     return false;
 }
@@ -88,8 +88,9 @@ std::optional<ChannelPackage> ReadPackage(const std::string& bytes, const std::s
 }
 
 std::string ClaimedChannel(const std::string& path) {
+    constexpr std::size_t maxHeaderSize = 4096;
     std::ifstream file(NativePath(path.c_str()), std::ios::binary);
-    std::string head(4096, '\0');
+    std::string head(maxHeaderSize, '\0');
     file.read(head.data(), static_cast<std::streamsize>(head.size()));
     std::string_view text(head.data(), static_cast<std::size_t>(file.gcount()));
     ChannelPackage package;

@@ -3,12 +3,24 @@
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/corekit/settingstext.h"
+#include "host/hostshell/delivery.h"
 #include "host/hostshell/installfiles.h"
 #include "host/small/statereset.h"
 #include "host/wagecalc/taxtablefile.h"
 #include "host/windows/paths.h"
 
 namespace {
+
+constexpr char payrollChannel[] = "Payroll";
+constexpr char stagingFolder[] = "Components\\Payroll\\Staging";
+
+// Returns nullopt unless the file is still the one that the publisher has signed.
+std::optional<std::string> ReadStagedTable() {
+    const std::string path = std::string(stagingFolder) + "\\TaxTable.ini";
+    auto text = ReadWholeFile((AppFolder() + path).c_str());
+    if (text && !DeliveryService::HasDelivered(payrollChannel, {path, *text})) return std::nullopt;
+    return text;
+}
 
 std::uint32_t AnnouncedVersion() {
     const std::string statusFile = AppFolder() + "Components\\Payroll\\PAYSTAT.DAT";
@@ -22,7 +34,7 @@ InstallerScript& GetInstallerScript() {
     return script;
 }
 
-Util::TString GetDownloadStagingDir() { return AppFolder() + "Components\\Payroll\\Staging"; }
+Util::TString GetDownloadStagingDir() { return AppFolder() + stagingFolder; }
 
 // --- the tax table
 
@@ -37,10 +49,11 @@ std::int32_t VXPTaxComplianceInstaller::Install(bool, bool) {
     if (const auto scripted = GetInstallerScript().taxTableStatus) return *scripted;
     if (!NewTaxComplianceFilesAvailable()) return Installed;
     const InstallLock lock; // a package that another process installs changes both files that are read here
-    const auto text = ReadWholeFile((GetDownloadStagingDir().str() + "\\TaxTable.ini").c_str());
+    const auto text = ReadStagedTable();
     auto table = text ? ParseTaxTable(*text) : std::nullopt;
     if (!table || table->version != AnnouncedVersion()) {
-        Log::Error("The staged tax table is missing, damaged or not of version %u", AnnouncedVersion());
+        Log::Error("The staged tax table is missing, changed, damaged or not of version %u", AnnouncedVersion());
+        if (FAILED(DeliveryService::ResetChannel(payrollChannel))) Log::Error("The payroll channel could not be reset");
         return Failed;
     }
     if (const std::uint32_t error = PutInPlace(lock, {{installedTaxTable, *text}})) {

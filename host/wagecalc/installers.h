@@ -22,8 +22,9 @@ public:
 
     // Whether the table's version differs from the one that the payroll status file announces.
     bool NewTaxComplianceFilesAvailable() const;
-    // Replaces the installed table with the staged one, if that is sound and has the announced version, and loads it.
-    // Returns Installed also if there is nothing to do. The arguments have no effect.
+    // Replaces the installed table with the staged one and loads it. A staged table that differs from the signed
+    // package's, is unsound or lacks the announced version is refused, and the next update fetches it again. Returns
+    // Installed also if there is nothing to do. The arguments have no effect.
     std::int32_t Install(bool, bool);
 };
 

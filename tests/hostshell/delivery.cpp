@@ -126,6 +126,16 @@ TEST_F(Delivery, TakesAnOlderEditionOnlyFromADisk) {
     EXPECT_EQ(DeliveryService::KnownEdition("Payroll"), "4");
 }
 
+TEST_F(Delivery, FetchesAChannelAgainWhoseFilesWereChanged) {
+    const std::string package = publisher.Package("Payroll", "2", {{"Components\\a", "signed"}});
+    for (const char* damaged : {"Components/a", "Packages/Payroll.package"}) {
+        ASSERT_EQ(DeliveryService::InstallPackage(folder.Write("one.package", package), "Payroll"), 0);
+        EXPECT_EQ(DeliveryService::KnownEdition("Payroll"), "2");
+        folder.Write(damaged, "changed");
+        EXPECT_EQ(DeliveryService::KnownEdition("Payroll"), "") << damaged;
+    }
+}
+
 TEST_F(Delivery, ReportsSettingsThatCannotBeWritten) {
     const std::string path = folder.Write("one.package", publisher.Package("Payroll", "2", {{"Components\\a", "b"}}));
     DeliverySystemServiceManagerChannel channel;

@@ -15,6 +15,7 @@
 #include "tests/fixture/service.h"
 #include "tests/hostshell/packages.h"
 #include "tests/updates/updatetest.h"
+#include "updates/updatechannels.h"
 #include "updates/updatepayrollinfo.h"
 
 #include <sys/syscall.h>
@@ -138,6 +139,30 @@ TEST_F(Updates, NothingOfABadDownloadIsInstalled) {
     desk.Answer(text::PayrollWasUpdated);
     EXPECT_TRUE(GetUpdates());
     EXPECT_EQ(TableVersion(), newer);
+}
+
+TEST_F(Updates, AStagedTableThatWasChangedIsRefusedAndFetchedAgain) {
+    channels.PublishNewestTaxTable();
+    ASSERT_EQ(DownloadChannelInForeground("Payroll~NewFeatures"), 0);
+    const fs::path staged = Folder() / "Components/Payroll/Staging/TaxTable.ini";
+    const std::string genuine = host::ReadFile(staged);
+    WriteFile(staged, std::string(genuine).replace(genuine.find("6.2%"), 1, "9"));
+    desk.Answer(text::TaxTableNotInstalled, "Close");
+    EXPECT_FALSE(UpdateTaxTableOnly(false));
+    EXPECT_EQ(TableVersion(), shipped);
+
+    desk.Answer(text::PayrollWasUpdated);
+    EXPECT_TRUE(UpdatePayrollInfo(false, /*force=*/false, false, nullptr, false));
+    host::RunMessages();
+    EXPECT_EQ(host::ReadFile(Folder() / "Components/Payroll/TaxTable.ini"), genuine);
+}
+
+TEST_F(Updates, TheSignUpForUpdateDisksOnlyTellsTheListeners) {
+    channels.PublishNewestTaxTable();
+    Listener listener;
+    EXPECT_TRUE(UpdatePayrollInfoLundaDisk());
+    EXPECT_EQ(listener.calls, 1);
+    EXPECT_EQ(TableVersion(), shipped);
 }
 
 TEST_F(Updates, AKilledInstallLeavesAWholeTableAndIsFinishedNextTime) {

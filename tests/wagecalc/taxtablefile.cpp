@@ -1,6 +1,7 @@
 #include "host/wagecalc/taxtablefile.h"
 
 #include "host/hostbase/states.h"
+#include "host/hostshell/delivery.h"
 #include "host/wagecalc/installers.h"
 #include "tests/hostshell/packages.h"
 
@@ -43,8 +44,14 @@ TEST(TaxTableFile, RefusesWhatItCannotReadWhole) {
     for (std::size_t size = 0; size < whole.size(); ++size) EXPECT_FALSE(ParseTaxTable(whole.substr(0, size))) << size;
 }
 
-TEST(TaxTableFile, OnlyASoundTableOfTheAnnouncedVersionIsInstalled) {
-    const ApplicationFolder folder{Publisher()};
+TEST(TaxTableFile, OnlyASoundSignedTableOfTheAnnouncedVersionIsInstalled) {
+    const Publisher publisher;
+    const ApplicationFolder folder{publisher};
+    const auto deliver = [&](const std::string& table) {
+        const std::string package =
+            publisher.Package("Payroll", "1", {{"Components\\Payroll\\Staging\\TaxTable.ini", table}});
+        ASSERT_EQ(DeliveryService::InstallPackage(folder.Write("one.package", package), "Payroll"), 0);
+    };
     std::filesystem::create_directories(folder.Path() / "Components/Payroll/Staging");
     EXPECT_FALSE(LoadTaxTable());
     folder.Write("Components/Payroll/TaxTable.ini", Table("7"));
@@ -53,13 +60,15 @@ TEST(TaxTableFile, OnlyASoundTableOfTheAnnouncedVersionIsInstalled) {
     const CTaxTable* const held = CTaxTable::GetTaxTable();
     VXPTaxComplianceInstaller installer;
     EXPECT_EQ(installer.Install(false, false), installer.Failed);
+    folder.Write("Components/Payroll/Staging/TaxTable.ini", Table("6")); // from no package
+    EXPECT_EQ(installer.Install(false, false), installer.Failed);
     for (const std::string& staged : {Table("8"), Table("6").substr(0, 60)}) {
-        folder.Write("Components/Payroll/Staging/TaxTable.ini", staged);
+        deliver(staged);
         EXPECT_EQ(installer.Install(false, false), installer.Failed);
         EXPECT_EQ(held->GetVersion(), 7u);
         EXPECT_EQ(ReadWholeFile("C:\\Components\\Payroll\\TaxTable.ini"), Table("7"));
     }
-    folder.Write("Components/Payroll/Staging/TaxTable.ini", Table("6"));
+    deliver(Table("6"));
     EXPECT_EQ(installer.Install(false, false), installer.Installed);
     EXPECT_EQ(held->GetVersion(), 6u);
     EXPECT_EQ(ReadWholeFile("C:\\Components\\Payroll\\TaxTable.ini"), Table("6"));
