@@ -8,12 +8,10 @@
 #include "host/hostshell/delivery.h"
 #include "host/wagecalc/taxtablefile.h"
 #include "host/windows/paths.h"
-#include "host/windows/results.h"
 #include "resources/messages.h"
 #include "resources/texts/updateresults.h"
 #include "service/validate.h"
 #include "updates/diskupdate.h"
-#include "updates/updatechannels.h"
 #include "updates/updatepayrollinfo.h"
 
 #include <filesystem>
@@ -45,17 +43,6 @@ int ReportTaxTable(bool done, std::uint32_t before) {
     return done && VexleyValidator().ValidateTaxTableVersion() ? 0 : 1;
 }
 
-// The service does not send an edition twice, but the files of the last download may have been damaged or changed
-// since their signature was checked. So the package is fetched again unless its table is in use.
-void FetchAgainUnlessInstalled() {
-    VexleyValidator validator;
-    Util::TString edition;
-    const bool installed = validator.GetPayrollEdition(edition) && edition.str() == std::to_string(TableVersion()) &&
-                           validator.ValidateTaxTableVersion();
-    if (!installed && FAILED(ResetPayrollChannel()))
-        throw std::runtime_error("The state of the updates could not be written. Check the free disk space.");
-}
-
 int Download(const std::string& company) {
     const state::Session session(company);
     if (WhatClassicService() < 0) {
@@ -65,7 +52,6 @@ int Download(const std::string& company) {
     Connection connection;
     connection.WriteUpdateDisk();
     const std::uint32_t before = ReloadTable();
-    FetchAgainUnlessInstalled();
     Terminal().SupplyPin(Connection::Pin()); // the update reports the company's usage
     UpdatePayrollInfo(/*install=*/false, /*force=*/true, false, nullptr, /*fromInstaller=*/false);
     const TerminalDesk& desk = Terminal();
@@ -78,14 +64,6 @@ void InsertDisk(const std::string& folder) {
     SetDrives({{"C:\\", NativePath("C:\\")}, {"D:\\", fs::absolute(folder), DriveCdRom}});
     if (!IsFile("D:\\update3.dat")) throw UsageError("\"" + folder + "\" is no update disk: it has no update3.dat.");
     std::cout << "The folder " << folder << " is shown as drive D:.\n";
-}
-
-// An install that was killed leaves its copy of the disk's package, which would be imported in place of a damaged one.
-void RemoveCopiedPackages() {
-    for (const fs::directory_entry& entry : fs::directory_iterator(state::AppFolder())) {
-        if (entry.is_regular_file() && entry.path().filename().string().find('[') != std::string::npos)
-            fs::remove(entry.path());
-    }
 }
 
 // The library's message gives no reason.
@@ -104,7 +82,6 @@ int InstallFromDisk(const std::string& folder, const std::string& company) {
     connection.WriteUpdateDisk();
     const std::uint32_t before = ReloadTable();
     InsertDisk(folder);
-    RemoveCopiedPackages();
     const bool noFailure = DoLundaDiskUpdateFromDisk(nullptr, false);
     TerminalDesk& desk = Terminal();
     const bool reported = desk.HasShown(message::UpdatedFromDisk) || desk.HasShown(message::NothingNewOnDisk);

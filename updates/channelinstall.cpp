@@ -48,8 +48,7 @@ std::string ImportFolder() {
     return Util::ReDirectFile::GetReDirectFileInstance().GetDirectoryFromId(Util::ReDirectFile::Components);
 }
 
-// Deletes the copied files at the end of the scope. The delivery service takes the newest package that it finds
-// for a channel, so one that was left behind would be imported in place of a later disk's damaged file.
+// Deletes the copied files at the end of the scope.
 class CopiedFiles {
 public:
     CopiedFiles() = default;
@@ -60,6 +59,7 @@ public:
     CopiedFiles& operator=(const CopiedFiles&) = delete;
 
     void Add(std::string path) { m_paths.push_back(std::move(path)); }
+    const std::vector<std::string>& Paths() const { return m_paths; }
 
 private:
     std::vector<std::string> m_paths;
@@ -193,6 +193,15 @@ HRESULT ReadImportError(const std::string& channel, std::int32_t* importError) {
 
 // --- importing
 
+// The delivery service imports the newest package that it finds for a channel. A copy left by an install that was
+// killed would be imported in place of this disk's file, if that is damaged.
+bool DeleteEarlierCopies(const CProduct& product, const CopiedFiles& copies) {
+    return std::ranges::all_of(product.channels, [&](const CChannel& channel) {
+        const std::string name = Alias2SMChannel(channel.alias);
+        return CheckCall("DeleteOtherCopies", DeliverySystemServiceManager().DeleteOtherCopies(name, copies.Paths()));
+    });
+}
+
 // The steps of the import's display.
 constexpr std::int32_t requestSteps = 4194304;
 constexpr std::int32_t waitSteps = 10485760;
@@ -246,7 +255,7 @@ bool ImportProduct(const CProduct& product, Display& display, bool& taxTableInst
 bool DoInstall(const CUpdateDataType& update, const CProduct& product, bool& taxTableInstalled) {
     taxTableInstalled = false;
     CopiedFiles copies;
-    if (!CopyUpdateFiles(update, product, copies)) return false;
+    if (!CopyUpdateFiles(update, product, copies) || !DeleteEarlierCopies(product, copies)) return false;
     Display display(
         text::InstallingUpdate, stepsWithoutChannels + std::ssize(product.channels) * (requestSteps + waitSteps));
     BackgroundPause pause;

@@ -7,6 +7,7 @@
 #include "host/windows/messagequeue.h"
 #include "host/windows/paths.h"
 
+#include <algorithm>
 #include <cstdio>
 
 namespace fs = std::filesystem;
@@ -31,23 +32,27 @@ std::int32_t CopyOut(const std::string& value, char* text, std::int32_t size) {
     return 0;
 }
 
-// Returns the newest package of this channel in the component folder.
-std::string LatestPackage(const std::string& channel) {
+// Returns the files in the component folder that claim to be packages of this channel.
+std::vector<std::string> CopiedPackages(const std::string& channel) {
     const std::string folder =
         Util::ReDirectFile::GetReDirectFileInstance().GetDirectoryFromId(Util::ReDirectFile::Components).str();
-    std::string latest;
-    fs::file_time_type when{};
+    std::vector<std::string> paths;
     std::error_code error;
     for (fs::directory_iterator entry(NativePath(folder.c_str()), error), end; !error && entry != end;
          entry.increment(error)) {
         const std::string path = folder + entry->path().filename().string();
-        if (!entry->is_regular_file(error) || ClaimedChannel(path) != channel) continue;
-        const auto written = entry->last_write_time(error);
-        if (!latest.empty() && written <= when) continue;
-        latest = path;
-        when = written;
+        if (entry->is_regular_file(error) && ClaimedChannel(path) == channel) paths.push_back(path);
     }
-    return latest;
+    return paths;
+}
+
+std::string LatestPackage(const std::string& channel) {
+    const std::vector<std::string> paths = CopiedPackages(channel);
+    const auto latest = std::ranges::max_element(paths, {}, [](const std::string& path) {
+        std::error_code ignored; // a failure returns the earliest time
+        return fs::last_write_time(NativePath(path.c_str()), ignored);
+    });
+    return latest == paths.end() ? "" : *latest;
 }
 
 void Import(const std::string& channel) {
@@ -118,6 +123,21 @@ std::int32_t DeliverySystemServiceManager::SetCommitBackgroundState() {
 }
 
 std::int32_t DeliverySystemServiceManager::CancelUpdates() { return Begin("CancelUpdates"); }
+
+std::int32_t DeliverySystemServiceManager::DeleteOtherCopies(const Util::TString& name,
+                                                             const std::vector<std::string>& kept) {
+    if (const std::int32_t status = Begin("DeleteOtherCopies", name)) return status;
+    if (name.IsEmpty()) return E_INVALIDARG; // it would select every file that is no package
+    for (const std::string& copy : CopiedPackages(name)) {
+        const fs::path file = NativePath(copy.c_str());
+        if (std::ranges::any_of(kept, [&](const std::string& path) { return NativePath(path.c_str()) == file; }))
+            continue;
+        std::error_code error;
+        fs::remove(file, error);
+        if (error) return ResultFromError(FileError(file, error.value()));
+    }
+    return 0;
+}
 
 std::int32_t DeliverySystemServiceManager::UpdateNow(const Util::TString& command) {
     if (const std::int32_t status = Begin("UpdateNow", command)) return status;

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <map>
 #include <string>
+#include <vector>
 
 #pragma GCC visibility push(default)
 
@@ -20,6 +21,8 @@ public:
     std::int32_t SetGlobalBackgroundDownloadEnabled(bool on); // takes effect with the commit
     std::int32_t SetCommitBackgroundState();
     std::int32_t CancelUpdates();
+    // Deletes the channel's packages in the component folder, except those with the given paths.
+    std::int32_t DeleteOtherCopies(const Util::TString& name, const std::vector<std::string>& kept);
     // The command is "cmd=importvxcfileonly~" followed by a channel. Posts a message that imports the newest package of
     // that channel in the component folder.
     std::int32_t UpdateNow(const Util::TString& command);

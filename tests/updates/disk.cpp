@@ -272,7 +272,7 @@ TEST_F(Disk, TheChecksumIsSignedAndCountsThePatchThatIsDropped) {
 
 TEST_F(Disk, AFailureOfTheDeliveryServiceOrTheInstallerIsReportedAndBackgroundDownloadsGoOn) {
     for (const char* call : {"GetGlobalBackgroundDownloadEnabled", "SetCommitBackgroundState", "CancelUpdates",
-                             "GetUpdateNowBusy", "ResetChannel", "UpdateNow", "GetError"}) {
+                             "GetUpdateNowBusy", "ResetChannel", "UpdateNow", "GetError", "DeleteOtherCopies"}) {
         DeliveryService::GetScript().failures = {{call, E_FAIL}};
         EXPECT_EQ(Install(), Entries{failure}) << call;
         EXPECT_TRUE(!result && BackgroundIsOn()) << call;
@@ -310,9 +310,11 @@ TEST_F(Disk, AFileInUseIsCopiedAtMostTwice) {
     EXPECT_EQ(Install(), Entries{updated});
 }
 
-TEST_F(Disk, TheCopyOfAFailedInstallIsNotImportedInPlaceOfADamagedPackage) {
+TEST_F(Disk, TheCopyOfAFailedOrKilledInstallIsNotImportedInPlaceOfADamagedPackage) {
     Util::RefuseFile(Util::FileOperation::Attributes, ErrorAccessDenied);
     ASSERT_EQ(Install(), (Entries{text::UpdateFileProtected.entry, failure}));
+    EXPECT_FALSE(fs::exists(Folder() / packageName));
+    WriteFile(packageName, channels.PayrollPackage(newer)); // as a kill leaves it
     PutPackage("damaged", "PAYRL[22452].vxc");
     Describe(Description(Channel("PAYRL[22452].vxc")));
     EXPECT_EQ(Install(), Entries{failure});
