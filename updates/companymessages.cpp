@@ -60,7 +60,7 @@ void WritePreferences(XmlWriter& xml, const PrefsTag& company) {
 
 void WriteBankAccount(XmlWriter& xml) {
     CAccnt account;
-    GetPPayrollDynPrefs()->GetServiceLiabAccnt(account);
+    if (CPayrollDynPrefs* const prefs = GetPPayrollDynPrefs()) prefs->GetServiceLiabAccnt(account);
     if (!account.IsValid()) return;
     xml.Fragment(ElementXml("BankAccountListID", ListId(account.GetRecNum(), account.GetTimeStamp())));
     const Util::TString name = account.GetQualifiedNameNoANum();

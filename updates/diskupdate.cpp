@@ -231,8 +231,10 @@ bool DoLundaDiskUpdateFromDld(bool) {
     if (!UserMayUpdate()) return false;
     bool succeeded = DownloadAndInstall();
     if (AllowPayrollUpdateMessageTweak()) succeeded = !SimulateDiskUpdateError();
-    if (!succeeded) ShowFailure(GetPPayrollDynPrefs()->GetPayrollChannelEdition(), downloadHelp);
-    return succeeded;
+    if (succeeded) return true;
+    const CPayrollDynPrefs* const prefs = GetPPayrollDynPrefs();
+    ShowFailure(prefs ? prefs->GetPayrollChannelEdition().str() : "", downloadHelp);
+    return false;
 }
 
 bool SimulateDiskUpdateError() {

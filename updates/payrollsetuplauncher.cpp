@@ -32,6 +32,9 @@
 #include <algorithm>
 #include <memory>
 #include <optional>
+#include <set>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -42,6 +45,16 @@ PayrollSetupState setupState;
 const StateReset stateReset([] { setupState = {}; });
 
 void ClosePayrollHelpWindow() { ExecuteCommand(CCommandAndArgs("vxw:vxhelp", "action=close")); }
+
+// After a success the caller restores the desktop.
+bool CloseWindowsForPayrollSetup() {
+    constexpr std::int32_t windowTypeToClose = 17;
+    const std::set<std::int32_t> types{windowTypeToClose};
+    SaveTemporaryDesktop();
+    if (CloseAllWindows(true, false, &types)) return true;
+    RestoreTemporaryDesktop();
+    return false;
+}
 
 // --- preparations
 
@@ -73,6 +86,7 @@ bool TurnPayrollOn() {
         VXPaySetMenuState();
         if (VXPayChangePreference(PayrollIsIntegrated(), nullptr, false)) return true;
         preferences->SetPayrollSetting(before);
+        VXPaySetMenuState();
     }
     ShowInterviewError("Payroll could not be turned on in the company's preferences.");
     return false;
@@ -173,11 +187,13 @@ FollowUp RunInterview(const char* entryPoint, bool authorize) {
     return {};
 }
 
-void LogTrackingArguments(const std::string& tracking) {
+// Returns the names and values in their order.
+std::vector<std::pair<Util::TString, Util::TString>> ParseTrackingArguments(const std::string& tracking) {
     const CArguments arguments(tracking);
+    std::vector<std::pair<Util::TString, Util::TString>> pairs;
     Util::TString name, value;
-    for (std::int32_t index = 0; arguments.GetArgument(index, &name, &value); ++index)
-        FTUPayrollTrackingHelper::logArgumentsCloud(name, value);
+    for (std::int32_t index = 0; arguments.GetArgument(index, &name, &value); ++index) pairs.emplace_back(name, value);
+    return pairs;
 }
 
 } // namespace
@@ -188,12 +204,8 @@ PayrollSetupState& GetPayrollSetupState() { return setupState; }
 
 InterviewDesktop::InterviewDesktop() {
     if (IsSimplePayrollEdition()) return;
-    constexpr std::int32_t windowTypeToClose = 17;
-    const std::set<std::int32_t> types{windowTypeToClose};
     ClosePayrollHelpWindow();
-    SaveTemporaryDesktop();
-    m_saved = true;
-    m_ready = CloseAllWindows(true, false, &types);
+    m_ready = m_saved = CloseWindowsForPayrollSetup();
 }
 
 InterviewDesktop::~InterviewDesktop() {
@@ -221,7 +233,8 @@ void DoPayrollSetup(const char* entryPoint, bool authorize) {
     if (WantsToSendFirst()) return OLPayrollService(false, true);
     if (!PrePayrollSetup(!entryPoint || entryPoint != efileMaintenanceEntry)) return;
     const FollowUp followUp = RunInterview(entryPoint, authorize);
-    LogTrackingArguments(followUp.tracking);
+    for (const auto& [name, value] : ParseTrackingArguments(followUp.tracking))
+        FTUPayrollTrackingHelper::logArgumentsCloud(name, value);
     PostInterviewCommand(followUp.command);
     Log::Trace("Payroll Setup: DoPayrollSetup Exited");
 }

@@ -39,7 +39,7 @@ void SwitchFormsChannelsOn(std::int32_t subtype) {
         GetPayrollChannelsCheckFilename().c_str(), __FILE__, __LINE__);
 }
 
-// A failed read counts as no: the defaults would replace the settings of a company that has used the feature.
+// Returns false after a failed read: the defaults would replace the settings of a company that has used the feature.
 bool BringsWorkersCompForTheFirstTime(FSService service, std::int32_t oldSubtype, std::int32_t newSubtype) {
     const ReadWatch reads;
     const ServiceType type = ServiceLevel(service).GetType();

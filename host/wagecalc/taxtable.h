@@ -144,7 +144,7 @@ struct TaxTableData {
 class CTaxTable final : public TaxBaseProxy {
 public:
     using StateType = VxEnumerations::StateType;
-    enum StatusBit : std::int32_t { InGracePeriod = 1, Usable = 2, Current = 4, TooOld = 8 };
+    enum TaxTableStatus : std::int32_t { InGracePeriod = 1, Usable = 2, Current = 4, TooOld = 8 };
 
     static CTaxTable* GetTaxTable(bool show = false); // null = there is none
     static CTaxTable& Fill(TaxTableData data);        // keeps the address: callers hold the table across an update

@@ -9,6 +9,7 @@
 #include "host/small/cloudgate.h"
 #include "host/small/editioninfo.h"
 #include "host/small/remotesession.h"
+#include "host/storehost/refuse.h"
 #include "host/windows/libraries.h"
 #include "resources/texts/rights.h"
 #include "resources/texts/service.h"
@@ -180,6 +181,15 @@ TEST_F(PayrollSetup, OnlyTheEFileEntryIsOpenToOtherUsersThanTheAdministrator) {
     EXPECT_EQ(interview.runs, 0);
     DoPayrollSetup("EFPMTCE", false);
     EXPECT_EQ(interview.runs, 1);
+}
+
+TEST_F(PayrollSetup, NoInterviewRunsIfPayrollCannotBeTurnedOn) {
+    PrefGetPrefHandle()->SetPayrollSetting(PayrollOff);
+    Refuse(StoreOperation::Write);
+    desk.AnswerText("Payroll could not be turned on");
+    DoPayrollSetup(nullptr, false);
+    EXPECT_EQ(interview.runs, 0);
+    EXPECT_FALSE(PayrollIsIntegrated());
 }
 
 TEST_F(PayrollSetup, WaitingPaychecksCanBeSentInstead) {

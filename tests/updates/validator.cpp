@@ -217,6 +217,16 @@ TEST_F(Validator, TheMessageComesBackAfterTheHelpAndIsTrackedOnce) {
     EXPECT_EQ(desk.pages, Texts(2, "help:HAP_PAYROLL_UPDATE_ERROR_15XXX"));
 }
 
+TEST_F(Validator, ThePageOfAChannelErrorIsTakenFromTheHelpIfItIsThere) {
+    validator.DisplayChannelErrorPage(15223);
+    WriteFile("Components/Help/FAQ/FAQ_UpdateErrors.htm", "");
+    validator.DisplayChannelErrorPage(411);
+    host::RunMessages();
+    EXPECT_EQ(
+        desk.pages,
+        (Texts{"Components/VXUpdate/FAQ_UpdateErrors.htm#15223", "Components/Help/FAQ/FAQ_UpdateErrors.htm#411"}));
+}
+
 TEST_F(Validator, ACancelledUpdateCanBeStartedAgain) {
     validator.m_ChannelStatus = CHANSTAT_CANCELLED;
     validator.m_ChannelErrorCode = ResultFromError(ErrorCancelled);

@@ -111,6 +111,11 @@ TEST_F(WorkflowMessages, TheCompanyMessageNestsProductAndService) {
     EXPECT_NE(closed.find("</TimeFormat>\n<ProductInfo>"), std::string::npos);
 }
 
+TEST_F(WorkflowMessages, TheCompanyMessageIsBuiltWithoutPreferences) {
+    HidePreferences(true);
+    EXPECT_EQ(At(SvcMsgGetCoInfoXML(), "name(/Company/*[1])"), "ProductInfo");
+}
+
 TEST_F(WorkflowMessages, TheServiceMessageListsTheCataloguesFeatures) {
     const std::string longName(500, 'x');
     SetCatalogue("ServiceType4_3", "ServiceName", longName);
