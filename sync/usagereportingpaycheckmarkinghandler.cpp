@@ -8,12 +8,14 @@
 #include "host/hostbase/query.h"
 #include "host/recordstore/lists.h"
 #include "host/small/accessguard.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
 #include "sync/paycheckchange.h"
 #include "sync/paycheckmarking.h"
 
 #include <optional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -76,7 +78,7 @@ Status NotWritten(const std::vector<EmployeeToMark>& employees) {
     return StatusWithReason(Status::Failure, ("Failed to write PayrolService IDs for employees: " + names).c_str());
 }
 
-// Selects the paychecks in the reported time that the service has never heard of.
+// Selects the paychecks in the reported time that were never marked or numbered.
 void BuildPaychecksToMarkQuery(DQEWrapper& query, DateType32 activation, DateType32 today) {
     query.SetTrans(RowKind::Paychecks);
     query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
@@ -268,10 +270,12 @@ Status Handler::ScanAndMarkEmployee(CPayrollEmployee& employee, bool toSend) {
 }
 
 Status Handler::ScanAndUpdateAllEmployeePSIDS() {
+    const ReadWatch reads;
     std::set<std::int32_t> withPaychecksToSend;
     EmployeesThatHavePaychecksToSend(withPaychecksToSend);
     LogRefusedEmployees(withPaychecksToSend);
     const std::vector<EmployeeToMark> employees = FindEmployeesToMark(withPaychecksToSend);
+    if (reads.Failed()) return StatusWithReason(Status::Failure, "The employees to be marked could not be read.");
     if (employees.empty()) return Status::Done;
 
     // One transaction for all employees, or the file would be written once for each.

@@ -39,7 +39,7 @@ public:
     Util::Status ScanAndMarkAllPaychecks(IPaycheckMarkingProgressUpdater* updater);
 
     // Gives every employee an ID, and marks those to send who have paychecks to send. The message names the employees
-    // who could not be written.
+    // who could not be written. A failed read is a failure too.
     Util::Status ScanAndUpdateAllEmployeePSIDS();
 
 protected:
@@ -51,7 +51,7 @@ protected:
     Util::Status ScanAndMarkEmployee(CPayrollEmployee& employee, bool toSend);
 
 private:
-    struct Lines; // the purpose that log lines name for a marked paycheck
+    struct Lines; // the log lines for a new or an edited paycheck
     Util::Status MarkWithinReportedTime(IPayrollTransaction& paycheck, const Lines& lines, Log::Place place = {});
 
     std::unique_ptr<IPayrollSubscription> m_pSubscription;

@@ -5,6 +5,7 @@
 #include "foundation/psmark.h"
 #include "foundation/supportreset.h"
 #include "foundation/waitingpaychecks.h"
+#include "host/cannedqueries/cannedqueries.h"
 #include "host/recordstore/lists.h"
 #include "host/recordstore/testing.h"
 #include "host/small/accessguard.h"
@@ -367,6 +368,13 @@ TEST_F(EmployeeIdsTest, EmployeesThatCannotBeWrittenAreListed) {
     Refuse(StoreOperation::End);
     EXPECT_EQ(Scan().GetCode(), Status::Failure); // nothing was stored
     EXPECT_EQ(IdOf(employees[0]), 0);
+}
+
+TEST_F(EmployeeIdsTest, AFailedSearchForPaidEmployeesIsAFailure) {
+    DQE::SetCannedFault("EmployeesThatHavePaychecksToSend", DQE::CannedFault::RunFails);
+    EXPECT_EQ(Scan().GetCode(), Status::Failure);
+    DQE::ClearCannedFaults();
+    EXPECT_EQ(Scan().GetCode(), Status::Done);
 }
 
 TEST_F(EmployeeIdsTest, DeniedAccessToAnEmployeeIsOnlyLogged) {
