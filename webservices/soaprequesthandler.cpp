@@ -14,12 +14,11 @@ constexpr std::uint32_t timeLimit = 5000; // milliseconds, for each step of a re
 constexpr std::uint64_t replyLimit = 1 << 20;
 
 void LogFailure(const HttpReply& reply) {
-    const auto trace = [](const char* problem) { Log::Trace("SoapRequestHandler SendSoapRequest: %s", problem); };
     switch (reply.failure) {
-    case HttpBadAddress: return trace("Error in parsing URL");
-    case HttpNoConnection: return trace("Unable to create a connection");
-    case HttpNoRequest: return trace("Unable to open connection");
-    case HttpSendRefused: return trace("Error in sending HTTP Request");
+    case HttpBadAddress: return Log::Trace("SoapRequestHandler SendSoapRequest: Error in parsing URL");
+    case HttpNoConnection: return Log::Trace("SoapRequestHandler SendSoapRequest: Unable to create a connection");
+    case HttpNoRequest: return Log::Trace("SoapRequestHandler SendSoapRequest: Unable to open connection");
+    case HttpSendRefused: return Log::Trace("SoapRequestHandler SendSoapRequest: Error in sending HTTP Request");
     case HttpReplied:
         return Log::Trace("SoapRequestHandler SendSoapRequest: Response Code Error Code :%lu", reply.status);
     default: return Log::Error("SendSoapRequest: Error in sending HTTP Request - Exception = %s", reply.message);
