@@ -45,7 +45,7 @@ int RunHostCommand(const Arguments& arguments) {
     host::RunMessages(); // what the command has posted may need the connection too
     Terminal().EndLine();
     if (SUCCEEDED(result)) {
-        // The result of a command tells neither of its page nor of marks that it could not store.
+        // The result of a command tells neither of its page nor of every write that failed.
         if (!CompanyFile::LastError().empty()) throw std::runtime_error(CompanyFile::LastError());
         if (Terminal().LastPageEnd() == terminal::PageEnd::Failed)
             throw std::runtime_error(command.name.str() + " ran, but its page could not be shown.");

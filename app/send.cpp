@@ -323,7 +323,7 @@ void PrintSilentFailure(const char* what) {
     else std::cout << "Try again; the reason is in " << state::Folder() << "/payroll.log.\n";
 }
 
-// Runs a background command. One that cannot store its marks finds nothing to send, and so returns success.
+// Runs a background command. Its result does not show every write that failed, such as that of its progress.
 bool Upload(const CCommandAndArgs& command) {
     const bool succeeded = SUCCEEDED(ExecuteCommand(command)) && CompanyFile::LastError().empty();
     Terminal().EndLine();

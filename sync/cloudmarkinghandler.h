@@ -14,7 +14,7 @@ namespace EmployeeManagement {
 class CloudMarkingHandler : public IPaycheckMarkingHandler {
 public:
     // With `markAlways` paychecks are marked even if the service doesn't require it. That also applies, without the
-    // flag, to companies that don't send their data on their own.
+    // flag, to companies that are not eligible for the sync without direct deposit.
     CloudMarkingHandler(std::unique_ptr<ISubscriptionDrivenBehaviors> behaviors,
                         std::unique_ptr<IPayrollServerPreferences> preferences,
                         std::unique_ptr<IDeletedItemsLog> deletedItems,

@@ -37,7 +37,7 @@ Util::Status EmployeeBatch::Fetch(const Selection& selection) {
     query.SetSorting(Col::Employee, DQE::Ascending);
     query.SetLimit(m_size);
     const Util::Status status = query.DoQuery();
-    for (bool row = query.First(); row; row = query.Next()) m_employees.push_back(query.GetInt(0));
+    for (bool row = query.First(); row; row = query.Next()) m_employeeRecNums.push_back(query.GetInt(0));
     m_fetched = status.Succeeded();
     return status;
 }
@@ -48,13 +48,13 @@ std::uint32_t EmployeeBatch::Mark() {
     if (!transaction) return 0;
     std::uint32_t marked = 0;
     std::string progress;
-    for (const std::int32_t record : m_employees) {
+    for (const std::int32_t record : m_employeeRecNums) {
         CPayrollEmployee employee(record);
         if (!employee.IsValid() || MarkEmployee(employee, true) != RecordChange::Done) break;
         progress = std::to_string(record);
         ++marked;
     }
-    if (marked == m_employees.size() && marked < m_size) progress = allRecordsMarked;
+    if (marked == m_employeeRecNums.size() && marked < m_size) progress = allRecordsMarked;
     if (progress.empty()) return 0;
     return DBPreferences::SetCompanyDBPreference(m_preference, progress).Succeeded() && transaction.Commit()
                ? marked

@@ -25,7 +25,7 @@ public:
     EmployeeBatch(const char* preference, std::uint32_t size) : m_preference(preference), m_size(size) {}
 
     Util::Status Fetch(const Selection& selection);
-    std::size_t Fetched() const { return m_employees.size(); }
+    std::size_t Fetched() const { return m_employeeRecNums.size(); }
 
     // Marks the fetched employees, up to the first that cannot be locked or written, and stores the progress. Returns
     // how many were marked. Does nothing unless Fetch has succeeded.
@@ -35,5 +35,5 @@ private:
     const char* m_preference;
     std::uint32_t m_size;
     bool m_fetched = false;
-    std::vector<std::int32_t> m_employees;
+    std::vector<std::int32_t> m_employeeRecNums;
 };

@@ -12,6 +12,8 @@ std::int32_t SwitchNumber(const char* section, const char* key, std::int32_t usu
 
 // Company preferences of the sync without direct deposit.
 inline constexpr char nonDDStarted[] = "NON_DD_STARTED";
+inline constexpr char nonDDActiveProgress[] = "NON_DD_ACTIVE_EMPLOYEES_RECNUM";
+inline constexpr char nonDDInactiveProgress[] = "NON_DD_INACTIVE_EMPLOYEES_RECNUM";
 inline constexpr char nonDDPaycheckStart[] = "NON_DD_PAYCHECK_START_TIMESTAMP";
 
 // Both return an empty value for a preference that was never written. A failed read shows in a ReadWatch.

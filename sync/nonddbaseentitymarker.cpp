@@ -23,7 +23,6 @@ void NonDDBaseEntityMarker::UpdateState() {
     const ReadWatch reads;
     if (!IsApplicable() || !IsMarkingComplete() || reads.Failed()) return;
     RollbackOnExit transaction; // if it fails, the next send tries again
-    if (!transaction) return;
-    NonDDStateHelper::GetInstance().SetNonDDState(m_nextState);
+    if (!transaction || !NonDDStateHelper::GetInstance().SetNonDDState(m_nextState)) return;
     if (OnMarkingComplete() && !reads.Failed()) transaction.Commit();
 }

@@ -15,7 +15,7 @@ namespace {
 enum NonDDEmployeeType : std::uint8_t { ACTIVE = 0, INACTIVE = 1 };
 
 const char* PreferenceOf(NonDDEmployeeType type) {
-    return type == INACTIVE ? "NON_DD_INACTIVE_EMPLOYEES_RECNUM" : "NON_DD_ACTIVE_EMPLOYEES_RECNUM";
+    return type == INACTIVE ? nonDDInactiveProgress : nonDDActiveProgress;
 }
 
 void Track(const std::string& message) { TrackNonDD("EMPLOYEES_MARKING", message); }
@@ -79,7 +79,7 @@ bool NonDDEmployeesMarker::WereAllEmployeesMarked() const {
     if (reads.Failed() || std::cmp_greater(count, m_markingThreshold) || !EmployeeAssignPSIDs(false, true))
         return false;
     if (AnyRecord<CPayrollEmployee>(names, EmployeeView, WasSkipped) || reads.Failed()) return false;
-    NonDDStateHelper::GetInstance().Reset(true);
+    if (!NonDDStateHelper::GetInstance().Reset(true)) return false;
     Track("NoOfEmployeesMarked=" + std::to_string(count));
     Log::Trace("NonDDEmployeesMarker::WereAllEmployeesMarked: All Employees marked");
     return true;

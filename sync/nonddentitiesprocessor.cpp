@@ -52,7 +52,8 @@ bool NonDDProxyEntitiesProcessor::MarkPayrollEntities() const {
     try {
         const std::uint32_t lastMarked = SystemTimeAndTimeTConverter::timestamp(CompanyPreference(lastSend));
         if (GetVXSystemTime() < lastMarked) {
-            NonDDStateHelper::GetInstance().Reset(false);
+            // A send would replace the time stamp, and the reset would not be tried again.
+            if (!NonDDStateHelper::GetInstance().Reset(false)) return false;
             TrackNonDD("ENTITIES_MARKING", "DATE_CHANGE_RESET_STATE");
             Log::Trace("Non DD last marked timestamp is newer than current system time, hence resetting Non DD state");
         }

@@ -32,10 +32,7 @@ std::string SwitchValue(const char* key) {
     return KillSwitchHelper::getInstance().GetKeyValueFromIniOrDCE("NonDD", key);
 }
 
-bool PreferenceIsSet(const char* name) {
-    std::string value;
-    return DBPreferences::GetCompanyDBPreference(name, value).Succeeded() && value == "1";
-}
+bool PreferenceIsSet(const char* name) { return CompanyPreference(name) == "1"; }
 
 void TrackCheck(const char* outcome) { TrackNonDD("FEATURE_CHECK", outcome); }
 
@@ -43,7 +40,7 @@ void TrackCheck(const char* outcome) { TrackNonDD("FEATURE_CHECK", outcome); }
 
 // Once its marking has begun, a company stays eligible however much it grows.
 bool IsEmployeeCountBeyondThreshold() {
-    if (!IsOn("EmployeeThresholdEnabled") || PreferenceIsSet("NON_DD_STARTED")) return false;
+    if (!IsOn("EmployeeThresholdEnabled") || PreferenceIsSet(nonDDStarted)) return false;
     const EdListTag* names = EdListTypeToList(nameList);
     constexpr std::int32_t usualLimit = 50;
     const std::int32_t limit = SwitchNumber("NonDD", "EmployeeThreshold", usualLimit);
@@ -66,8 +63,9 @@ bool IsFeatureDisabledForLegacy() {
 
 bool IsFeatureDisabledInTVQ() {
     if (IsOn("TVQDisabled")) return false;
+    constexpr char usualExperiment[] = "122805";
     std::string experiment = SwitchValue("TVQExperimentID");
-    if (experiment.empty()) experiment = "122805";
+    if (experiment.empty()) experiment = usualExperiment;
     const TVQExperimentHelper& experiments = TVQExperimentHelper::getInstance();
     if (!experiments.IsFeatureAvailableInTvq(experiment, experiments.getValue(0))) return true;
     Log::Trace("IsFeatureDisabledInTVQ: Non DD feature is enabled for this company");
@@ -114,7 +112,7 @@ struct SsnCount {
 SsnCount GetCountOfEmployeesWithSSN(EdListHideType hide) {
     struct Holders {
         std::int32_t all = 0;
-        std::int32_t given = 0; // not empty; without any digit in it, it equals an empty one
+        std::int32_t given = 0; // those whose number is not empty; a number without digits equals an empty one
     };
     std::map<std::string, Holders> byDigits;
     EdListViewIter employees(EdListTypeToList(nameList), EmployeeView, hide);
@@ -195,7 +193,7 @@ void NonDDHelper::SetNonDDEligibilityStatus() const {
         if (!IsOn("EnabledV2")) return;
         const ReadWatch reads;
         const Verdict verdict = Judge();
-        if (reads.Failed()) return; // the result is stored permanently
+        if (reads.Failed()) return; // a wrong decision would be stored
         Log::Plain(Util::LogTrace, verdict.line);
         if (verdict.outcome) TrackCheck(verdict.outcome);
         DBPreferences::SetCompanyDBPreference(eligible, verdict.eligible ? "1" : "0");

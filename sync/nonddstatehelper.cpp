@@ -1,10 +1,11 @@
 #include "sync/nonddstatehelper.h"
 
-#include "foundation/payrollstatus.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/switches.h"
 #include "host/small/statereset.h"
 #include "host/storedsettings/dbpreferences.h"
+#include "host/storehost/transactionguards.h"
+#include "sync/markingsupport.h"
 
 #include <algorithm>
 #include <array>
@@ -28,15 +29,17 @@ NonDDState StateOf(const std::string& name) {
     return found == stateNames.end() ? NOT_STARTED : static_cast<NonDDState>(found - stateNames.begin());
 }
 
-void Track(const std::string& accessPoint, const std::string& message) {
-    PayrollStatus::PayrollQuickLogToSplunkAndDataLake("PAYROLL_NONDD", "COMPLETE_WORKFLOW", accessPoint, message);
+bool Store(const char* preference, const char* value) {
+    return DBPreferences::SetCompanyDBPreference(preference, value).Succeeded();
 }
 
 std::int32_t DefaultThreshold(const std::string& accessPoint) {
-    return accessPoint == "POST_PAYCHECK_CREATION" ? 10 : 50; // other triggers run with no user waiting
+    constexpr std::int32_t whileUserWaits = 10;
+    constexpr std::int32_t inBackground = 50;
+    return accessPoint == "POST_PAYCHECK_CREATION" ? whileUserWaits : inBackground;
 }
 
-// Parses an unsigned integer; returns no value for any other text.
+// Returns the value of the switch if it is an unsigned integer.
 std::optional<std::int32_t> SwitchedThreshold(const char* key, const char* operation, Log::Place place = {}) {
     std::optional<std::int32_t> threshold;
     try {
@@ -70,26 +73,29 @@ NonDDState NonDDStateHelper::GetNonDDState() {
     return state;
 }
 
-void NonDDStateHelper::SetNonDDState(NonDDState state) {
+bool NonDDStateHelper::SetNonDDState(NonDDState state) {
     try {
         const std::string name = NameOf(state);
-        DBPreferences::SetCompanyDBPreference(statePreference, name);
-        Track(m_accessPoint, "NonDDState=" + name);
+        if (!Store(statePreference, name.c_str())) return false;
+        TrackNonDD("COMPLETE_WORKFLOW", "NonDDState=" + name);
         Log::Trace("NonDDStateHelper::SetNonDDState: setting state to %s", name);
+        return true;
     } catch (...) {
         Log::EncounteredException("NonDDStateHelper::SetNonDDState");
+        return false;
     }
 }
 
-void NonDDStateHelper::Reset(bool allEmployeesMarked) {
+bool NonDDStateHelper::Reset(bool allEmployeesMarked) {
     try {
-        if (!allEmployeesMarked) SetNonDDState(NOT_STARTED);
+        RollbackOnExit transaction; // a late state without its start time would never mark a paycheck again
+        if (!transaction || (!allEmployeesMarked && !SetNonDDState(NOT_STARTED))) return false;
         const char* last = allEmployeesMarked ? allRecordsMarked : "";
-        DBPreferences::SetCompanyDBPreference("NON_DD_ACTIVE_EMPLOYEES_RECNUM", last);
-        DBPreferences::SetCompanyDBPreference("NON_DD_INACTIVE_EMPLOYEES_RECNUM", last);
-        DBPreferences::SetCompanyDBPreference("NON_DD_PAYCHECK_START_TIMESTAMP", "");
+        return Store(nonDDActiveProgress, last) && Store(nonDDInactiveProgress, last) &&
+               Store(nonDDPaycheckStart, "") && transaction.Commit();
     } catch (...) {
         Log::EncounteredException("NonDDStateHelper::Reset");
+        return false;
     }
 }
 
@@ -108,7 +114,7 @@ std::int32_t NonDDStateHelper::GetPaycheckMarkingThreshold() const {
 
 void NonDDStateHelper::SetAccessPoint(Util::TString accessPoint) {
     m_accessPoint = accessPoint.str();
-    Track(m_accessPoint, "ACCESS_POINT_SET");
+    TrackNonDD("COMPLETE_WORKFLOW", "ACCESS_POINT_SET");
     Log::Trace("NonDDStateHelper: trigger point set to %s", m_accessPoint);
 }
 

@@ -6,7 +6,7 @@
 #include "host/commandhub/arguments.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/switches.h"
-#include "host/storehost/failedreads.h"
+#include "host/storehost/storefailures.h"
 #include "host/windows/clock.h"
 #include "host/windows/results.h"
 #include "sync/markingsupport.h"
@@ -37,9 +37,9 @@ bool MayRun(const Util::TString& accessPoint) {
 bool MarkAndSend() {
     const std::uint32_t start = GetTickCount();
     Log::Trace("ProcessPayrollNonDDDataCmdHandler: triggering Non DD workflow");
-    const ReadWatch reads;
+    const FailureWatch marking; // nothing waits after marks that could not be stored
     const bool waits = NonDDProxyEntitiesProcessor().MarkPayrollEntities();
-    bool succeeded = !reads.Failed();
+    bool succeeded = !marking.Failed();
     if (waits) {
         Log::Trace("Invoking payroll non dd data send from VXCommand.");
         const std::int32_t status = RunSilentNonDDPayrollSend();
@@ -55,11 +55,12 @@ bool Run(const CArguments& arguments) {
     NonDDStateHelper::GetInstance().SetAccessPoint(accessPoint);
     if (!MayRun(accessPoint)) return false;
 
-    const ReadWatch reads;
+    const FailureWatch decision;
     NonDDHelper::GetInstance().SetNonDDEligibilityStatus();
-    if (NonDDHelper::GetInstance().GetNonDDEligibilityStatus()) return MarkAndSend();
-    if (reads.Failed()) return false; // the company may be eligible, so its progress is kept
-    NonDDStateHelper::GetInstance().Reset(false);
+    const bool eligible = NonDDHelper::GetInstance().GetNonDDEligibilityStatus();
+    if (decision.Failed()) return false; // the result may be wrong, so nothing is sent and the progress is kept
+    if (eligible) return MarkAndSend();
+    if (!NonDDStateHelper::GetInstance().Reset(false)) return false;
     TrackNonDD("COMPLETE_WORKFLOW", "STATE_RESET");
     Log::Trace("ProcessPayrollNonDDDataCmdHandler: Non DD feature inactive, State Reset");
     return true;

@@ -11,6 +11,7 @@
 #include "host/storehost/rollback.h"
 #include "host/storehost/schema.h"
 #include "host/storehost/statement.h"
+#include "host/storehost/storefailures.h"
 #include "host/storehost/versions.h"
 #include "host/windows/paths.h"
 
@@ -342,6 +343,7 @@ std::string CompanyFile::GuidOf(const std::string& path) {
 }
 
 void CompanyFile::Report(const StoreError& error) {
+    CountStoreFailure();
     LastMessage() = error.what();
     Log::Plain(Util::LogError, error.what());
 }

@@ -26,9 +26,10 @@ public:
     NonDDStateHelper& operator=(const NonDDStateHelper&) = delete;
 
     NonDDState GetNonDDState();
-    void SetNonDDState(NonDDState state);
-    // With false a new cycle begins; true only records that all employees are marked.
-    void Reset(bool allEmployeesMarked);
+    bool SetNonDDState(NonDDState state); // false if it cannot be stored
+    // With false a new cycle begins; true only records that all employees are marked. Returns false, and changes
+    // nothing, if a write fails.
+    bool Reset(bool allEmployeesMarked);
 
     // Records in a batch
     std::uint32_t GetEmployeeMarkingThreshold() const;

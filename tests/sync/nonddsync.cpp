@@ -291,6 +291,39 @@ TEST_F(NonDDSync, AClockThatWasSetBackStartsANewCycle) {
     ExpectAllArrived();
 }
 
+TEST_F(NonDDSync, ANewCycleBeginsWholeOrNotAtAll) {
+    Make();
+    RunUntil(HISTORICAL_PAYCHECKS_MARKED);
+    const auto progress = [] { return Count("preference WHERE name LIKE 'NON_DD_%' AND value <> ''"); };
+    const std::int64_t before = progress();
+    Clock::Stop(Clock::Seconds() - 60);
+    for (const std::int32_t skip : {0, 1, 2, 3}) {
+        SCOPED_TRACE(skip);
+        Refuse(StoreOperation::Write, {.table = "preference"}, 1, lockHeldElsewhere, skip);
+        EXPECT_FALSE(NonDDProxyEntitiesProcessor().MarkPayrollEntities());
+        EXPECT_EQ(State(), HISTORICAL_PAYCHECKS_MARKED);
+        EXPECT_EQ(progress(), before);
+    }
+    NonDDProxyEntitiesProcessor().MarkPayrollEntities();
+    EXPECT_EQ(State(), NOT_STARTED);
+}
+
+TEST_F(NonDDSync, TheCommandFailsWhenItsMarksCannotBeStored) {
+    Make();
+    RunUntil(HISTORICAL_PAYCHECKS_MARKED);
+    ASSERT_TRUE(RunCommand());
+    desk.AllowBoxes();
+    const std::uint32_t paycheck = PayOnceMore();
+    RunSql("UPDATE trans SET onlineState = 0 WHERE rec = ?", paycheck); // as if it were left to the marker
+    RunSql("CREATE TEMP TRIGGER full BEFORE INSERT ON preference WHEN NEW.name = 'NON_DD_LAST_PAYCHECK_MARKED_RECNUM' "
+           "BEGIN SELECT RAISE(ABORT, 'full'); END");
+    EXPECT_FALSE(RunCommand());
+    EXPECT_THAT(WaitingPaychecks(), IsEmpty());
+    RunSql("DROP TRIGGER full");
+    EXPECT_TRUE(RunCommand());
+    ExpectAllArrived();
+}
+
 TEST_F(NonDDSync, AFailedReadOrWriteOfAPreferenceLosesNothing) {
     Make();
     SetBatches(4, 15);
