@@ -3,6 +3,7 @@
 // pending items collect their data, the active ones are sent in one file with the sign-on first, and each response in
 // the reply goes to the first item that accepts it. An item leaves the queue once its response is processed.
 #include "api.h"
+#include "host/hostbase/payloads.h"
 #include "host/ofxmodel/buffer.h"
 #include "host/ofxmodel/builder.h"
 #include "host/ofxmodel/codes.h"
@@ -24,7 +25,6 @@ class OEFileRs;
 class OEMessageSetRq;
 class OERequest;
 class OESimpleParser;
-struct CNotifyDataEdListElement;
 
 enum OfxRequestState : std::int32_t {
     REQUEST_ACTIVE = 0,   // is sent in the next pass

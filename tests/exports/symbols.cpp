@@ -1,6 +1,5 @@
 // The symbol table of libpayroll.so against the list in interface.cpp, and the symbols that a host finds at run time.
 #include "host/hostbase/notify.h"
-#include "service/derozurirav.h"
 #include "service/enrolment.h"
 #include "service/fileopen.h"
 #include "tests/exports/interface.h"
@@ -28,8 +27,11 @@ struct Symbol {
     std::string name; // demangled
 };
 
-std::vector<Symbol> ReadSymbols() {
-    std::FILE* const pipe = popen("'" NM "' --dynamic --defined-only --demangle '" LIBRARY "'", "r");
+enum class Table { Exported, All };
+
+std::vector<Symbol> ReadSymbols(Table table = Table::Exported) {
+    const std::string command = "'" NM "' --defined-only --demangle '" LIBRARY "'";
+    std::FILE* const pipe = popen((table == Table::Exported ? command + " --dynamic" : command).c_str(), "r");
     std::string listing;
     for (int c = 0; pipe && (c = std::fgetc(pipe)) != EOF;) listing += static_cast<char>(c);
     EXPECT_TRUE(pipe && pclose(pipe) == 0) << "nm has failed";
@@ -124,5 +126,12 @@ TEST(Exports, HostAndLibraryShareTheHandlersOfANotification) {
     } listener;
     CUpdatePayrollCalled().NotifyAll(); // defined in the library
     EXPECT_EQ(listener.calls, 1);
-    EXPECT_NE(CNotify<CNotifyServiceLevelChanged>::s_pNotifyList, nullptr); // holds the library's own handler
+}
+
+// With a hidden list, the library's handlers would never hear from the host, nor the host's from the library.
+TEST(Exports, NoHandlerListIsHidden) {
+    std::vector<Symbol> lists = ReadSymbols(Table::All);
+    std::erase_if(lists, [](const Symbol& symbol) { return !symbol.name.ends_with("::s_pNotifyList"); });
+    EXPECT_FALSE(lists.empty());
+    for (const Symbol& list : lists) EXPECT_NE(weakData.find(list.type), weakData.npos) << list.name << " is hidden";
 }
