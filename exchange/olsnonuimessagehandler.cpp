@@ -3,6 +3,8 @@
 #include "host/corekit/log.h"
 #include "host/windows/results.h"
 
+#include <cstring>
+
 namespace {
 
 void* SetProgressForm(const COLSMessage& message, bool hidden, std::int64_t seconds) {
@@ -39,7 +41,8 @@ void* BackgroundMessageHandler::HandleResponseDataChanged(COLSMessage* message) 
 }
 
 void* BackgroundMessageHandler::HandleGetPin(COLSMessage* message) {
-    if (auto* const pin = message->GetParam<char>(OLSParam::PinBuffer)) *pin = '\0';
+    const std::size_t limit = ValueOf<std::uint32_t>(*message, OLSParam::PinLimit);
+    if (auto* const pin = message->GetParam<char>(OLSParam::PinBuffer)) std::memset(pin, 0, limit + 1);
     SetOutParam<std::uint8_t>(*message, OLSParam::PinGiven, true);
     return message;
 }

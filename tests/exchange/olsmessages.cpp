@@ -109,13 +109,15 @@ TEST_F(OnlineMessages, BackgroundHandlersAskOnlyAboutTheClock) {
                       id >= OLSMessage::WarnLateVendorPayment && id <= OLSMessage::WarnLatePayroll)
                 << id;
         }
-        char pin[26] = "4711";
+        std::uint32_t limit = 25;
+        std::string pin(limit + 2, '7');
         std::uint8_t flag = 0;
         COLSMessage askPin(OLSMessage::GetPin);
-        askPin.AddParam(OLSParam::PinBuffer, &pin[0]);
+        askPin.AddParam(OLSParam::PinBuffer, pin.data());
+        askPin.AddParam(OLSParam::PinLimit, &limit);
         askPin.AddParam(OLSParam::PinGiven, &flag);
         handler.HandleMessage(&askPin);
-        EXPECT_STREQ(pin, "");
+        EXPECT_EQ(pin, std::string(limit + 1, '\0') + '7');
         EXPECT_EQ(flag, 1);
 
         std::int64_t seconds = 99;
