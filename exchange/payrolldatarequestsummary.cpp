@@ -195,8 +195,9 @@ void CPayrollDataRequestSummary::AddNewPaycheck(const TransTag& paycheck, DateTy
     const std::string payee = employee.GetName();
     CheckDate(payee, date, amounts, own.GetPayrollEverSent() == SentUnanswered);
     if (!m_lateDirectDeposit) {
-        AddPaycheckToRun(date, {paycheck.GetMaster()->GetRefNumber().str(), payee, amounts.gross,
-                                BalAbs(own.GetAmount()), amounts.directDeposit, employee.GetRecNum()});
+        AddPaycheckToRun(
+            date, {paycheck.GetMaster()->GetRefNumber().str(), payee, amounts.gross, BalAbs(own.GetAmount()),
+                   amounts.directDeposit, static_cast<std::uint32_t>(employee.GetRecNum())});
     }
     Percent(1, false);
 }
