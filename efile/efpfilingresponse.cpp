@@ -13,20 +13,24 @@ HRESULT EFPFilingResponse::UpdateTransaction(const IEFPTransactionResponseAdapte
 
 HRESULT EFPFilingResponse::Apply(const IEFPTransactionResponseAdapter& response) {
     BeginResponse(response);
-    const auto filingId = static_cast<std::int32_t>(GetTransactionId());
     VXPayrollTaxForm form;
-    const HRESULT found =
-        VXBusinessObjectFactory::GetVXPayrollTaxFormBusinessObject().FindByEfpServerId(filingId, form);
+    const HRESULT found = FindMatchingTransaction(GetTransactionId(), form);
     if (found == TaxRecordNotFound) {
-        Log::Information("Form transaction %d not found in VX", filingId);
-        Log::Detail(
-            "No matching filing found for VX filing id=%d (note: VX filing id == clientFilingId in EFE)", filingId);
+        Log::Detail("No matching filing found for VX filing id=%d (note: VX filing id == clientFilingId in EFE)",
+                    GetTransactionId());
         return Unresolved;
     }
     if (FAILED(found)) return E_FAIL;
     Log::Detail("Found transaction for %s in VX", form.GetTaxFileName());
     const HRESULT result = UpdateTaxFormData(form);
     return FAILED(result) ? result : UpdateFilingHistory(form);
+}
+
+HRESULT EFPFilingResponse::FindMatchingTransaction(std::uint32_t filingId, VXPayrollTaxForm& form) {
+    const auto forms = VXBusinessObjectFactory::GetVXPayrollTaxFormBusinessObject();
+    const HRESULT found = forms.FindByEfpServerId(static_cast<std::int32_t>(filingId), form);
+    if (found == TaxRecordNotFound) Log::Information("Form transaction %d not found in VX", filingId);
+    return found;
 }
 
 HRESULT EFPFilingResponse::UpdateTaxFormData(VXPayrollTaxForm& form) const {

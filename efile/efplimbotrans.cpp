@@ -14,17 +14,14 @@
 namespace EFP {
 namespace {
 
-constexpr std::int16_t paymentsTable = 30833;
-constexpr std::int16_t filingsTable = 30834;
-
+// A read-only table of texts.
 class LimboListCtrl : public CTabList {
 public:
-    void AddRow(std::vector<std::string> cells) { m_cells.push_back(std::move(cells)); }
     bool IsEmpty() const { return m_cells.empty(); }
 
     // Attaches the table to the form and returns the number of rows.
-    std::int32_t Initialize(FormWinTag* form, std::int16_t object, std::int16_t table) {
-        SetFormObj(FormWinGetObjHandle(form, object), GetVXPInstance(), table);
+    std::int32_t Initialize(FormWinTag* form) {
+        SetFormObj(FormWinGetObjHandle(form, m_object), GetVXPInstance(), m_layout);
         SetRowCount(static_cast<std::int32_t>(m_cells.size()));
         return RowCount();
     }
@@ -39,6 +36,10 @@ public:
             DrawStr(Cell(draw->row, column), where, GetColJust(column));
     }
 
+protected:
+    LimboListCtrl(std::int16_t object, std::int16_t layout) : m_object(object), m_layout(layout) {}
+    void AddRow(std::vector<std::string> cells) { m_cells.push_back(std::move(cells)); }
+
 private:
     std::string Cell(std::int32_t row, std::int32_t column) const {
         if (row < 0 || row >= std::ssize(m_cells)) return "";
@@ -46,22 +47,44 @@ private:
         return column >= 0 && column < std::ssize(cells) ? cells[static_cast<std::size_t>(column)] : "default case";
     }
 
+    std::int16_t m_object;
+    std::int16_t m_layout; // the resource with the table's columns
     std::vector<std::vector<std::string>> m_cells;
+};
+
+class LimboPaymentsListCtrl : public LimboListCtrl {
+public:
+    LimboPaymentsListCtrl() : LimboListCtrl(form::Unanswered::Payments, layout) {}
+
+    void Add(const EFPPendingPayment& payment) {
+        AddRow({DateToString(payment.GetDate(), FourDigitYear).str(), payment.GetName().str(),
+                Money2Str(BalAbs(payment.GetAmount())).str()});
+    }
+
+private:
+    static constexpr std::int16_t layout = 30833;
+};
+
+class LimboFilingsListCtrl : public LimboListCtrl {
+public:
+    LimboFilingsListCtrl() : LimboListCtrl(form::Unanswered::Filings, layout) {}
+
+    void Add(const EFPPendingFiling& filing) { AddRow({filing.GetPeriodText().str(), filing.GetName().str()}); }
+
+private:
+    static constexpr std::int16_t layout = 30834;
 };
 
 } // namespace
 
 std::int32_t LimboTransactionUI::DisplayUI() {
-    LimboListCtrl payments, filings;
+    LimboPaymentsListCtrl payments;
+    LimboFilingsListCtrl filings;
     for (const auto& entry : m_entries) {
         if (entry->IsMatched()) continue;
-        if (const auto* filing = dynamic_cast<const EFPPendingFiling*>(entry.get())) {
-            filings.AddRow({filing->GetPeriodText().str(), filing->GetName().str()});
-        } else if (auto* payment = dynamic_cast<EFPPendingPayment*>(entry.get());
-                   payment && payment->CreateLiabilityCheck()) {
-            payments.AddRow({DateToString(payment->GetDate(), FourDigitYear).str(), payment->GetName().str(),
-                             Money2Str(BalAbs(payment->GetAmount())).str()});
-        }
+        if (const auto* filing = dynamic_cast<const EFPPendingFiling*>(entry.get())) filings.Add(*filing);
+        auto* const payment = dynamic_cast<EFPPendingPayment*>(entry.get());
+        if (payment && payment->CreateLiabilityCheck()) payments.Add(*payment);
     }
     if (payments.IsEmpty() && filings.IsEmpty()) return 0;
 
@@ -69,8 +92,7 @@ std::int32_t LimboTransactionUI::DisplayUI() {
     const auto procedure = [&](FormWinTag* window, FormEventType event, FormObjTag*, std::int16_t object,
                                std::int64_t a, std::int64_t b) -> std::int64_t {
         if (event == FormEvent::Build) {
-            shown = payments.Initialize(window, form::Unanswered::Payments, paymentsTable) +
-                    filings.Initialize(window, form::Unanswered::Filings, filingsTable);
+            shown = payments.Initialize(window) + filings.Initialize(window);
             return 0;
         }
         if (object == form::Unanswered::Payments) return payments.FormMsgHandler(event, a, b);

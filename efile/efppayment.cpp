@@ -17,7 +17,7 @@
 namespace EFP {
 namespace {
 
-constexpr const char* georgiaRules = "GA-GAV-PAYMENT"; // these need their third code
+constexpr const char* georgiaRules = "GA-GAV-PAYMENT"; // payments under these rules need the third code
 
 bool IsComplete(const CAccnt& account) {
     return !account.GetAccountNumber().IsEmpty() && !account.GetRoutingNumber().IsEmpty() &&

@@ -18,21 +18,27 @@ HRESULT EFPPaymentResponse::UpdateTransaction(const IEFPTransactionResponseAdapt
 
 HRESULT EFPPaymentResponse::Apply(const IEFPTransactionResponseAdapter& response) {
     BeginResponse(response);
-    std::uint32_t record = 0;
-    if (CLiabilityCheck::GetTransactionByEfpServerId(GetTransactionId(), record) < 0) return E_FAIL;
-    if (record == 0) {
+    const std::optional<std::uint32_t> record = FindMatchingTransaction(GetTransactionId());
+    if (!record) return E_FAIL;
+    if (*record == 0) {
         Log::Detail("No matching payment found for VX filing id=%d (note: VX filing id == clientFilingId in EFE)",
                     GetTransactionId());
         return Unresolved;
     }
-    Log::Detail("Found matching vx txn, master = %d", record);
-    const auto check = OpenLiabilityCheck(record);
+    Log::Detail("Found matching vx txn, master = %d", *record);
+    const auto check = OpenLiabilityCheck(*record);
     if (!check) {
-        Log::Detail("Could not find liab txn (master=%d) in company file", record);
+        Log::Detail("Could not find liab txn (master=%d) in company file", *record);
         return E_FAIL;
     }
     const HRESULT result = UpdateLiabilityData(*check);
     return FAILED(result) ? result : UpdatePaymentHistory(*check);
+}
+
+std::optional<std::uint32_t> EFPPaymentResponse::FindMatchingTransaction(std::uint32_t filingId) {
+    std::uint32_t record = 0;
+    if (CLiabilityCheck::GetTransactionByEfpServerId(filingId, record) < 0) return std::nullopt;
+    return record;
 }
 
 HRESULT EFPPaymentResponse::UpdateLiabilityData(CLiabilityCheck& check) const {

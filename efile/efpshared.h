@@ -1,5 +1,5 @@
 #pragma once
-// What several e-file requests and responses need.
+// Helpers that several e-file requests and responses share.
 #include "host/filingbridge/efeengine.h"
 #include "host/postings/liability.h"
 

@@ -13,11 +13,10 @@
 #include <utility>
 
 namespace {
-enum Status : std::int32_t { toSend = 0, otherPending = 2, voided = 3 };
 // The result columns of the two payment queries.
 enum ResultColumn : std::int32_t { recordColumn, statusColumn };
 
-constexpr std::int32_t daysToSend = 7;
+constexpr std::int32_t daysToSend = 7; // an older payment is not sent
 } // namespace
 
 void VendorDataRequestSummary::CalculateVendorRequestTotals() {
@@ -39,9 +38,9 @@ void VendorDataRequestSummary::AddPayments(DQEWrapper& query) {
         TransTag payment;
         if (!TransTag::ReadTrans(record, &payment) || !payment.GetTargetByIndex(0)) continue;
         switch (query.GetInt(statusColumn)) {
-        case toSend: AddUnsent(record, payment); break;
-        case otherPending: ++m_secondPending; break;
-        case voided: m_voided.push_back(record); break;
+        case VendorDepositToSend: AddUnsent(record, payment); break;
+        case VendorDepositCountedOnly: ++m_secondPending; break;
+        case VendorDepositVoidToSend: m_voided.push_back(record); break;
         default: break;
         }
     }

@@ -4,6 +4,8 @@
 #include "api.h"
 #include "efile/efptransactionresponse.h"
 
+#include <cstdint>
+
 class VXPayrollTaxForm;
 
 namespace EFP {
@@ -16,6 +18,8 @@ public:
     HRESULT Apply(const IEFPTransactionResponseAdapter& response); // leaves the token to the caller
 
 private:
+    // Returns TaxRecordNotFound if no form has that ID.
+    static HRESULT FindMatchingTransaction(std::uint32_t filingId, VXPayrollTaxForm& form);
     HRESULT UpdateTaxFormData(VXPayrollTaxForm& form) const;
     HRESULT UpdateFilingHistory(const VXPayrollTaxForm& form) const;
 };

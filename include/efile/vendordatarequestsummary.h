@@ -34,7 +34,7 @@ public:
 
     std::uint32_t GetUnsentCount() const { return static_cast<std::uint32_t>(m_unsent.size()); }
     std::uint32_t GetVoidedCount() const { return static_cast<std::uint32_t>(m_voided.size()); } // voids to report
-    std::uint32_t GetSecondPendingCount() const { return m_secondPending; } // in the second pending state
+    std::uint32_t GetSecondPendingCount() const { return m_secondPending; } // counted, but never sent
     bool HasTooOldPayments() const { return !m_tooOld.empty(); }
     bool HasLatePayments() const { return m_late; } // dated before the funds can arrive
     BalType GetTotal() const { return m_total; }
