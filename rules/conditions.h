@@ -1,6 +1,6 @@
 #pragma once
-// Conditions that several edit rules share. Those about the tax service include CanRestrict, and they hold when the
-// service record cannot be read.
+// Conditions that several edit rules share. Those about the tax service are false unless CanRestrict is true, and they
+// take the service for active when its record cannot be read.
 #include "host/corekit/sourcecontext.h"
 #include "host/desk/resourceids.h"
 #include "host/hostbase/dates.h"

@@ -1,9 +1,9 @@
 #include "rules/paycheckrules.h"
 
+#include "foundation/modalform.h"
 #include "foundation/psdates.h"
 #include "host/companysettings/prefs.h"
 #include "host/dialogkit/delayed.h"
-#include "host/dialogkit/form.h"
 #include "host/dialogkit/messages.h"
 #include "host/entryeditor/tedit.h"
 #include "host/journalengine/lists.h"
@@ -26,8 +26,6 @@ namespace {
 
 // A void stops a payment until 5 pm Pacific time, this many business days before the pay date.
 constexpr std::int32_t voidLeadDays = 2;
-
-void Warn(TextId text) { WarnMsgO({HERE}, text); }
 
 bool IsConfirmed(std::int16_t form, TextId text, DateType32 date) {
     return ShowRestrictionConfirmForm(form, text.list, text.entry, date) != 0;
@@ -109,8 +107,10 @@ TextId VoidWarning(TEditTag* edit, DateType32* date) {
     const TransTag& transaction = *StoredOrNewTransaction(edit);
     const TargType& first = *transaction.GetTarget(0);
     if (SourceTargIsVoid(first)) return text::AlreadyVoid;
-    const bool deposit = HasDirectDepositTarget(transaction);
-    const bool tax = TaxServiceIsActive();
+    const ReadWatch serviceReads; // a failed read must not leave out the warning
+    const bool tax = TaxServiceIsActive() || serviceReads.Failed();
+    const ReadWatch itemReads;
+    const bool deposit = HasDirectDepositTarget(transaction) || itemReads.Failed();
     const bool laterQuarter = DateToQuarter(GetSystemDate()) > DateToQuarter(first.GetDate());
     if (CanTransactionBeChangedWithoutRestrictions(edit)) {
         if (laterQuarter) return text::VoidInEndedQuarter;
@@ -169,13 +169,13 @@ std::int32_t PSRestrictPaycheckDate(const DateType32& oldDate, const DateType32&
 
 std::uint8_t HandlePayrollServiceErrors(std::int32_t result) {
     switch (result) {
-    case DATE_MOVES_INTO_SERVICE: Warn(text::DateMovesIntoServiceYear); return true;
-    case DATE_MOVES_QUARTER: Warn(text::PaycheckDateMovesQuarter); return true;
-    case DATE_LATER_QUARTER_SENT: Warn(text::LaterQuarterAlreadySent); return true;
-    case DATE_LATER_QUARTER_UNSENT: Warn(text::LaterQuarterHasPaychecks); return true;
+    case DATE_MOVES_INTO_SERVICE: WarnMsgO({HERE}, text::DateMovesIntoServiceYear); return true;
+    case DATE_MOVES_QUARTER: WarnMsgO({HERE}, text::PaycheckDateMovesQuarter); return true;
+    case DATE_LATER_QUARTER_SENT: WarnMsgO({HERE}, text::LaterQuarterAlreadySent); return true;
+    case DATE_LATER_QUARTER_UNSENT: WarnMsgO({HERE}, text::LaterQuarterHasPaychecks); return true;
     case DATE_QUARTER_UNACKNOWLEDGED: VXActionMessageO({HERE}, message::LastQuarterNotConfirmed); return true;
-    case DATE_LATE_BEFORE_SERVICE: Warn(text::DateLateAndBeforeService); return true;
-    case DATE_CONDENSED: Warn(text::YearCondensed); return true;
+    case DATE_LATE_BEFORE_SERVICE: WarnMsgO({HERE}, text::DateLateAndBeforeService); return true;
+    case DATE_CONDENSED: WarnMsgO({HERE}, text::YearCondensed); return true;
     default: return false;
     }
 }
@@ -247,7 +247,7 @@ std::uint8_t PSRestrictOnServicePayrollTx(TransTag* transaction, std::uint8_t sh
     if (!first || !CanRestrict() || !(AnyServiceIsActive() || reads.Failed()) || !first->GetOnService()) return false;
     switch (first->GetView()) {
     case TVIEW_LIABCHECK:
-        if (show) Warn(text::LiabilityCheckOnService);
+        if (show) WarnMsgO({HERE}, text::LiabilityCheckOnService);
         return false;
     case TVIEW_LIABADJUST:
     case TVIEW_CARRYOVER:
@@ -264,26 +264,22 @@ std::int32_t GetVoidRestrictionWarningString(TEditTag* edit, DateType32* date) {
 std::uint8_t PSRestrictVoidTx(TEditTag* edit) {
     const TViewType view = edit->GetView();
     TransTag* transaction = StoredOrNewTransaction(edit);
-    if (view == TVIEW_LIABCHECK) {
-        const bool restricted = transaction->GetTarget(0)->GetOnService();
-        if (restricted) Warn(text::CannotVoidLiabilityCheck);
-        return restricted;
-    }
+    if (view == TVIEW_LIABCHECK)
+        return WarnIf({HERE}, transaction->GetTarget(0)->GetOnService(), text::CannotVoidLiabilityCheck);
     if (view != TVIEW_PAYCHECK && CanTransactionBeChangedWithoutRestrictions(edit)) return false;
     if (PSRestrictOnServicePayrollTx(transaction, /*show=*/true)) return true;
     if (view == TVIEW_PAYCHECK) return UserRefusesVoid(edit);
     const bool dependsOnItems =
         view == TVIEW_BEGINBALCHECK || view == TVIEW_CARRYOVER || view == TVIEW_PRIORPMT || view == TVIEW_REFUNDCHECK ||
         (view == TVIEW_LIABADJUST && !PSRestrictionsPasswordManager::IsSuspendedLimitedRestrictions());
-    if (!dependsOnItems || !HasItemOnService(*transaction)) return false;
-    Warn(text::CannotVoidOnService);
-    return true;
+    const ReadWatch reads; // an item that cannot be read may be on the service
+    const bool restricted = dependsOnItems && (HasItemOnService(*transaction) || reads.Failed());
+    return WarnIf({HERE}, restricted, text::CannotVoidOnService);
 }
 
 void ShowSendToHalvernDialog(TEditTag* edit) {
     if (!CanRestrict()) return;
     if (!TaxServiceIsActive() && !(DirectDepositIsActive() && HasDirectDepositTarget(*StoredOrNewTransaction(edit))))
         return;
-    std::int16_t button = 0;
-    FormWinCreate(GetVXPInstance(), form::SendAfterVoid::Id, FormProc(), nullptr, 0, nullptr, true, &button);
+    ShowModalForm(form::SendAfterVoid::Id, FormProc(), {});
 }

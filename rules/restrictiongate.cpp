@@ -1,6 +1,7 @@
 #include "rules/restrictiongate.h"
 
 #include "foundation/accesslock.h"
+#include "foundation/modalform.h"
 #include "foundation/psidqueries.h"
 #include "foundation/supportmodes.h"
 #include "host/companysettings/prefs.h"
@@ -43,12 +44,6 @@ void RunChallengeForm(FormWinTag* form, FormEventType event, std::int16_t object
     if (event == FormEvent::Center) FormWinCenterWindow(form);
 }
 
-bool RunModalForm(std::int16_t number, const FormProc& procedure, const FormBinds& binds) {
-    std::int16_t button = 0;
-    return FormWinCreate(GetVXPInstance(), number, procedure, nullptr, 0, nullptr, true, &button, binds) &&
-           button == FormButton::Ok;
-}
-
 bool IsCorrectResponse(const char* typed, std::uint32_t challenge) {
     return GlueCompare(typed, std::to_string(PSComputeAccessResponse(challenge)).c_str()) == 0;
 }
@@ -56,8 +51,12 @@ bool IsCorrectResponse(const char* typed, std::uint32_t challenge) {
 void RecordAgentLogin(const std::string& agent) {
     constexpr char name[] = "AGENT.AUDIT.REPORTING.LOGIN";
     const std::string record = agent + "|" + DateAndTimeToString(GetVXRealSystemTime(), FourDigitYear).str();
-    if (PrefsTag* preferences = GetPreferences()) preferences->WriteDBPreferences(name, record);
     Log::Trace("%s : %s", name, record);
+    try {
+        if (PrefsTag* preferences = GetPreferences()) preferences->WriteDBPreferences(name, record);
+    } catch (...) {
+        Log::UnexpectedError("LoginToAuditReporting");
+    }
 }
 
 } // namespace
@@ -119,8 +118,8 @@ void PSRestrictionsPasswordManager::AttemptSuspensionLimitedRestrictions() {
 std::uint8_t PSRestrictionsPasswordManager::SuspensionUI() {
     char response[responseSize] = "";
     m_challenge = NewChallenge();
-    return RunModalForm(form::SuspendRestrictions::Id, FormProc,
-                        {{form::SuspendRestrictions::Answer, response, sizeof response}}) &&
+    return ShowModalForm(form::SuspendRestrictions::Id, FormProc,
+                         {{form::SuspendRestrictions::Answer, response, sizeof response}}) &&
            IsCorrectResponse(response, m_challenge);
 }
 
@@ -137,7 +136,8 @@ std::uint32_t PSAuditPasswordManager::m_challenge = 0;
 void PSAuditPasswordManager::LoginToAuditReporting() {
     char response[responseSize] = "";
     m_challenge = NewChallenge();
-    if (!RunModalForm(form::AuditLogin::Id, FormProc_Password, {{form::AuditLogin::Answer, response, sizeof response}}))
+    if (!ShowModalForm(
+            form::AuditLogin::Id, FormProc_Password, {{form::AuditLogin::Answer, response, sizeof response}}))
         return;
     if (!IsCorrectResponse(response, m_challenge)) {
         MessageBoxA(
@@ -148,7 +148,7 @@ void PSAuditPasswordManager::LoginToAuditReporting() {
     char caseNumber[agentFieldSize] = "";
     const FormBinds fields{
         {form::AgentData::Agent, agent, sizeof agent}, {form::AgentData::Case, caseNumber, sizeof caseNumber}};
-    if (RunModalForm(form::AgentData::Id, FormProc_CareInfo, fields))
+    if (ShowModalForm(form::AgentData::Id, FormProc_CareInfo, fields))
         RecordAgentLogin(std::string(agent) + ":" + caseNumber);
 }
 

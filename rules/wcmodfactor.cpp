@@ -39,7 +39,7 @@ std::optional<RateHistory> ReadHistory() {
     return history;
 }
 
-// Returns whether there were any.
+// Removes the rates that start after today, and returns whether there were any.
 bool RemovePlannedRates(RateHistory& history) {
     bool removed = false;
     for (EffectiveRate next; history.GetNextRate(next.rate, next.start) == 0; removed = true)

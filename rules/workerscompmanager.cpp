@@ -209,7 +209,7 @@ std::int32_t WorkersCompManager::WorkersCompSetupCmd(const CArguments&, const VX
 void WorkersCompManager::Initialize() {
     if (!IsEnabled()) return;
     if (!WorkersCompHasEverBeenOn() && !SetWcWizardStatus(CPayrollDynPrefs::WcWasEverOn)) {
-        Log::Error("That workers compensation has been turned on could not be stored");
+        Log::Error("The workers compensation setup status could not be stored");
     }
     if (!ProvideWorkersCompItem()) Log::Error("The workers compensation payroll item could not be created");
     CWorkersCompCode exempt;

@@ -298,3 +298,33 @@ TEST_F(PaycheckRules, RestrictionsApplyAfterAFailedRead) {
     EXPECT_EQ(PSRestrictCondenseDate(payday), NullDate);
     EXPECT_TRUE(PSRestrictOnServicePayrollTx(&adjustment, 0));
 }
+
+TEST_F(PaycheckRules, AFailedReadSkipsNoCheckOfAVoid) {
+    Services(true, false);
+    desk.AllowBoxes();
+    AcknowledgeAllPaychecks();
+    const std::uint32_t record = Newest(TVIEW_LIABADJUST);
+    RunSql("UPDATE trans SET view = ?, payrollEverSent = 1 WHERE rec = ?", TViewType{TVIEW_BEGINBALCHECK}, record);
+    RunSql("UPDATE pay_item SET on_service = 1");
+    std::unique_ptr<CTransaction> balance, paycheck;
+    ASSERT_EQ(CTransaction::Create(record, nullptr, balance), 0);
+    Refuse(StoreOperation::Read, {.table = "pay_item"}, -1);
+    EXPECT_TRUE(PSRestrictVoidTx(balance->GetTEditHandle()));
+    ClearRefusals();
+
+    ASSERT_EQ(CTransaction::Create(Newest(TVIEW_PAYCHECK), nullptr, paycheck), 0);
+    const auto warning = [&] {
+        DateType32 shown;
+        return GetVoidRestrictionWarningString(paycheck->GetTEditHandle(), &shown);
+    };
+    const std::int32_t withTaxService = warning();
+    ESGService::ResetServicesCache();
+    EmptyFeatureCaches();
+    Refuse(StoreOperation::Read, {.table = "raw"}, -1); // the service record
+    EXPECT_EQ(warning(), withTaxService);
+    ClearRefusals();
+
+    Services(false, true);
+    Refuse(StoreOperation::Read, {.table = "pay_item"}, -1); // any line may be a deposit
+    EXPECT_NE(warning(), 0);
+}

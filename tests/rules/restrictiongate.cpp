@@ -6,6 +6,7 @@
 #include "host/entryeditor/tedit.h"
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/product.h"
+#include "host/storehost/refuse.h"
 #include "host/wagecalc/payrolltransaction.h"
 #include "host/windows/crypto.h"
 #include "resources/forms.h"
@@ -179,6 +180,10 @@ TEST_F(Restrictions, ASupportAgentsLoginIsRecorded) {
         "100%s:" + std::string(39, '7') + "|" + DateAndTimeToString(GetVXRealSystemTime(), FourDigitYear).str();
     EXPECT_EQ(kept(), record);
     EXPECT_TRUE(log.Has("AGENT.AUDIT.REPORTING.LOGIN : " + record));
+
+    Refuse(StoreOperation::Write, {.table = "preference"});
+    EXPECT_NO_THROW(PSAuditPasswordManager::LoginToAuditReporting());
+    EXPECT_TRUE(log.Has("LoginToAuditReporting: Unexpected Error."));
 }
 
 } // namespace
