@@ -5,6 +5,7 @@
 #include "host/companysettings/prefs.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/taxability.h"
+#include "host/storehost/failedreads.h"
 #include "host/wagecalc/yeartodate.h"
 
 namespace {
@@ -25,7 +26,9 @@ std::int32_t IsQTStartCorrect(std::int32_t quarter) {
     const bool startsNow = quarter == IndexOfQuarter(today);
     const DateType32 start = startsNow ? today : QuarterToDate(DateToQuarter(today) + 1, FirstDayOfPeriod);
     const bool isEarly = start.GetYear() != today.GetYear();
+    const ReadWatch reads;
     const bool hasLaterPayroll = FuturePayrollTxExist(today);
+    if (reads.Failed()) return StartNotStored;
     if (isEarly && hasLaterPayroll) return StartBarredByNextYear;
 
     PrefsTag& prefs = *PrefGetPrefHandle();

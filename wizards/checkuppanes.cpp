@@ -184,9 +184,10 @@ void CWizPayDiag::SetPrevNextAndHapID(std::int16_t pane, std::int16_t& prev, std
 bool CWizPayDiag::OnNext(std::int16_t pane, std::int16_t& next) {
     // A derived wizard may have rules for the pane that takes the place of a skipped one.
     const auto evaluateAgain = [&](std::int16_t from, std::int16_t to) { return OnNext(from, next = to); };
+    const ReadWatch readsBefore;
     if (next == MergePane) {
         if (pane != MergePane) m_mergePos = 0;
-        if (!HasMergeTarget() || !MergeInit()) return evaluateAgain(pane, RatesPane);
+        if (!HasMergeTarget() || !MergeInit()) return CheckReads(readsBefore) && evaluateAgain(pane, RatesPane);
     }
     if (next == QuarterlyRatesPane && m_quarterlyRates.empty()) return evaluateAgain(pane, OtherTaxPane);
     std::int16_t target = next;
@@ -196,13 +197,14 @@ bool CWizPayDiag::OnNext(std::int16_t pane, std::int16_t& next) {
         if (!ShowTaxTrackItem(0)) target = CompanyIDsPane;
     }
 
-    if (!LeavePane(pane, target)) return false;
+    if (!CheckReads(readsBefore) || !LeavePane(pane, target)) return false;
 
-    if (target == RatesPane) {
-        InitTaxRates();
-        if (m_rates.empty() && !m_quarterlyRates.empty()) return evaluateAgain(QuarterlyRatesPane, QuarterlyRatesPane);
-    }
+    const ReadWatch readsAfter;
+    if (target == RatesPane) InitTaxRates();
     if (target == CompanyIDsPane) InitCompanyIDs();
+    if (!CheckReads(readsAfter)) return false;
+    if (target == RatesPane && m_rates.empty() && !m_quarterlyRates.empty())
+        return evaluateAgain(QuarterlyRatesPane, QuarterlyRatesPane);
     next = target;
     return true;
 }
@@ -246,7 +248,7 @@ bool CWizPayDiag::LeavePane(std::int16_t pane, std::int16_t& next) {
         if (ShowTaxTrackItem(m_taxTrackPos + 1)) next = TrackingPane;
         return true;
     case CompanyIDsPane: return LeaveCompanyIDsPane();
-    case VerifyPane: return VerifyEmpTrans(GetToday(), true, allEmployees, true);
+    case VerifyPane: return VerifyAllAndWarn();
     case OutcomePane: next = OutcomeOf(m_problemMask); return true;
     default: return true;
     }
@@ -286,18 +288,18 @@ bool CWizPayDiag::LeaveStatesPane() {
         return false;
     }
     if (!SaveEmpLiveWorkState() || (!m_statesConfirmed && !Ask(text::StatesRightQuestion))) return false;
+    const ReadWatch reads;
     CompleteStateTaxes();
     OtherTaxInit();
-    return true;
+    return CheckReads(reads);
 }
 
 bool CWizPayDiag::LeaveDatesPane() {
     constexpr std::int32_t hireColumn = 1, releaseColumn = 2;
-    return !WarnOfMissingDate(m_form, m_employees, hireColumn, text::EnterHireDate, [](const CEmpInfo& info) {
-        return info.hireDate.IsZero();
-    }) && !WarnOfMissingDate(m_form, m_employees, releaseColumn, text::EnterReleaseDate, [](const CEmpInfo& info) {
-        return info.deceased && info.releaseDate.IsZero();
-    });
+    const auto lacksHireDate = [](const CEmpInfo& info) { return info.hireDate.IsZero(); };
+    const auto lacksReleaseDate = [](const CEmpInfo& info) { return info.deceased && info.releaseDate.IsZero(); };
+    return !WarnOfMissingDate(m_form, m_employees, hireColumn, text::EnterHireDate, lacksHireDate) &&
+           !WarnOfMissingDate(m_form, m_employees, releaseColumn, text::EnterReleaseDate, lacksReleaseDate);
 }
 
 void CWizPayDiag::ShowStoredFutaStatus() {
@@ -317,7 +319,7 @@ bool CWizPayDiag::LeaveFutaPane() {
     CCPayItem item;
     item.FindSpecialPayItem(FederalUnemployment);
     if (!preferences || reads.Failed()) {
-        WarnOfFailedEdit();
+        WarnMsgO({HERE}, text::PayrollDataNotRead);
         return false;
     }
     const FutaStatus stored = StoredFutaStatus(item, defaults);

@@ -8,6 +8,7 @@
 #include "wizards/paneedits.h"
 #include "wizards/panetables.h"
 #include "wizards/paydiag.h"
+#include "wizards/setupchecks.h"
 
 #include <cstddef>
 
@@ -63,20 +64,9 @@ bool SaveStateId(CompanyIDSlot& row) {
            });
 }
 
-// The other half of Social Security or Medicare; 0 for other items.
-std::int16_t PartnerOf(const CCPayItem& tax) {
-    if (tax.GetPayItemType() != FederalTaxItem) return 0;
-    switch (tax.GetSpecial()) {
-    case MedicareCompany: return MedicareEmployee;
-    case MedicareEmployee: return MedicareCompany;
-    case SocialSecurityCompany: return SocialSecurityEmployee;
-    case SocialSecurityEmployee: return SocialSecurityCompany;
-    default: return 0;
-    }
-}
-
 void CopyToPartner(CTaxabilityList& list, const CTaxabilityList::Row& row) {
-    const std::int16_t partner = PartnerOf(row.item);
+    if (row.item.GetPayItemType() != FederalTaxItem) return;
+    const std::int16_t partner = OtherHalfOf(row.item.GetSpecial());
     for (std::int32_t i = 0; partner != 0 && i < list.GetNumVisibleItems(); ++i) {
         if (list.GetItem(i).item.GetSpecial() == partner) list.SetAffectsTax(i, row.affectsTax);
     }

@@ -213,7 +213,6 @@ bool CWizPayDiag::HaveAllStateTaxes() {
         const auto state = static_cast<StateType>(i);
         if ((m_workStates[i] && CreateWorkStateItems(state, AllStateTaxes) > 0) ||
             (m_homeStates[i] && CreateHomeStateItems(state, AllStateTaxes) > 0)) {
-            m_stateTaxesMissing = true;
             return false;
         }
     }

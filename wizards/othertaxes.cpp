@@ -89,9 +89,7 @@ bool CVfyWizBase::IncludeOtherTax(const CCPayItem& item) { return HasOwnLaw(item
 
 std::int16_t CVfyWizBase::OtherTaxInit() {
     m_otherTaxes.clear();
-    EdListViewIter items(GetPayItemListPtr(), AllRecordsView, ShowInactive);
-    CCPayItem item;
-    for (items.First(item); item.IsValid(); items.Next(item)) {
+    for (const CCPayItem& item : AllPayItems()) {
         if (item.IsLocalTax() && IncludeOtherTax(item)) m_otherTaxes.push_back(item);
     }
     return static_cast<std::int16_t>(m_otherTaxes.size());
@@ -131,8 +129,8 @@ std::int32_t CVfyWizBase::InitEmpOtherTax() {
         row.recNum = info.recNum;
         row.included = FindLocalItem(CPayrollEmployee(info.recNum), tax).has_value();
         row.missingData = MissesData(row, tax, m_needsMisc);
-        if (!reads.Failed())
-            m_otherTaxEmps.push_back(row); // saving the row could take the tax from someone who pays it
+        // Saving a row that was not read could take the tax from someone who pays it.
+        if (!reads.Failed()) m_otherTaxEmps.push_back(row);
     }
     return static_cast<std::int32_t>(m_otherTaxEmps.size());
 }
@@ -232,9 +230,7 @@ std::int64_t CVfyWizBase::OtherTaxEmpTableProc(TableTag* table, std::int16_t mes
 
 bool CVfyWizBase::MergeInit() {
     m_mergeItems.clear();
-    EdListViewIter items(GetPayItemListPtr(), AllRecordsView, ShowInactive);
-    CCPayItem item;
-    for (items.First(item); item.IsValid(); items.Next(item)) {
+    for (const CCPayItem& item : AllPayItems()) {
         const std::int16_t type = item.GetPayItemType();
         if (type != DeductionItem && type != ContributionItem && (type != OtherTaxItem || HasOwnLaw(item))) continue;
         CVfyMergeItem& candidate = m_mergeItems.emplace_back();

@@ -6,6 +6,7 @@
 #include "host/dialogkit/messages.h"
 #include "host/recordstore/lists.h"
 #include "resources/texts/service.h"
+#include "wizards/empamounts.h"
 
 namespace {
 
@@ -46,3 +47,14 @@ PaneEdit ChangePayItem(CCPayItem& item, const std::function<bool()>& edit) {
 }
 
 void WarnOfFailedEdit() { WarnMsgO({HERE}, text::ChangeNotSaved); }
+
+std::vector<CCPayItem> AllPayItems() {
+    std::vector<CCPayItem> items;
+    for (const auto& item : CVfyEmpAmts::ReadPayItems().value_or(CVfyEmpAmts::PayItems())) items.push_back(*item);
+    return items;
+}
+
+bool CheckReads(const ReadWatch& reads) {
+    if (reads.Failed()) WarnMsgO({HERE}, text::PayrollDataNotRead);
+    return !reads.Failed();
+}

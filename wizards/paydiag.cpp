@@ -20,6 +20,7 @@
 #include "updates/payrollsetuplauncher.h"
 #include "wizards/applywizarddata.h"
 #include "wizards/empamounts.h"
+#include "wizards/paneedits.h"
 #include "wizards/verifstate.h"
 #include "wizards/wizardguards.h"
 
@@ -171,10 +172,20 @@ void CWizPayDiag::OnButtonClick(FormMgrTag* form, std::int16_t pane, std::int16_
     if (button == checkup::Review) m_reviewed = true;
 }
 
+// The problem mask covers only the taxes that could be computed, so the user is told of the others here.
+bool CWizPayDiag::VerifyAllAndWarn() {
+    const ReadWatch reads;
+    const bool completed = VerifyEmpTrans(GetToday(), true, allEmployees, true);
+    if (!CheckReads(reads) || !completed) return false;
+    const LeftOver left = GetLeftOver();
+    if (!left.notChecked.empty() || !left.notCorrected.empty()) WarnMsgO({HERE}, text::CheckupIncomplete);
+    return true;
+}
+
 bool CWizPayDiag::OnFinish(std::int16_t pane) {
     const bool finished = CVfyWizBase::OnFinish(pane);
     if (pane != checkup::FinalPane) return finished;
-    const bool completed = VerifyEmpTrans(GetToday(), true, allEmployees, true);
+    const bool completed = VerifyAllAndWarn();
     if (m_wageBaseAdjustments > 0) WarnMsgO({HERE}, text::WageBasesCorrected);
     return completed;
 }
@@ -200,21 +211,21 @@ bool CWizPayDiag::ShowInRatesSlide(const CCPayItem& item, bool&) {
 
 void CWizPayDiag::InitTaxTrack() {
     m_taxTrackItems.clear();
-    for (const auto& item : CVfyEmpAmts::ReadPayItems().value_or(CVfyEmpAmts::PayItems())) {
-        const std::int16_t type = item->GetPayItemType();
+    for (const CCPayItem& item : AllPayItems()) {
+        const std::int16_t type = item.GetPayItemType();
         if (type == AdditionItem || type == DeductionItem || type == ContributionItem)
-            m_taxTrackItems.emplace_back(*item);
+            m_taxTrackItems.emplace_back(item);
     }
 }
 
 void CWizPayDiag::InitCompanyIDs(bool onServiceOnly) {
     m_companyIDs.clear();
-    for (const auto& item : CVfyEmpAmts::ReadPayItems().value_or(CVfyEmpAmts::PayItems())) {
-        if (onServiceOnly && !item->GetOnPayrollService()) continue;
-        if (!NeedsCompanyID(*item) || !Log::Check(std::ssize(m_companyIDs) + 1 < MAX_COID, "m_coIDCount < MAX_COID"))
+    for (const CCPayItem& item : AllPayItems()) {
+        if (onServiceOnly && !item.GetOnPayrollService()) continue;
+        if (!NeedsCompanyID(item) || !Log::Check(std::ssize(m_companyIDs) + 1 < MAX_COID, "m_coIDCount < MAX_COID"))
             continue;
         CompanyIDSlot& slot = m_companyIDs.emplace_back();
-        slot.item = *item;
-        CopyText(slot.stateId, sizeof slot.stateId, item->GetStateID());
+        slot.item = item;
+        CopyText(slot.stateId, sizeof slot.stateId, item.GetStateID());
     }
 }

@@ -31,11 +31,8 @@ bool AcceptKey(const KeyEvent& key, std::string_view signs, TextId warning) {
 
 // Returns 0 for a tax that only one side pays.
 std::int16_t CounterpartOf(std::int16_t special) {
+    if (const std::int16_t otherHalf = OtherHalfOf(special)) return otherHalf;
     switch (special) {
-    case MedicareCompany: return MedicareEmployee;
-    case MedicareEmployee: return MedicareCompany;
-    case SocialSecurityCompany: return SocialSecurityEmployee;
-    case SocialSecurityEmployee: return SocialSecurityCompany;
     case FederalWithholding:
     case FederalUnemployment:
     case AdvanceEarnedIncomeCredit: return 0;
@@ -58,6 +55,16 @@ bool IsValidBankNumberFormat(const char* text) {
     const std::string_view number = text ? text : "";
     return number.find_first_not_of("0123456789-") == number.npos &&
            std::ranges::count_if(number, IsDigit) >= minDigits;
+}
+
+std::int16_t OtherHalfOf(std::int16_t special) {
+    switch (special) {
+    case MedicareCompany: return MedicareEmployee;
+    case MedicareEmployee: return MedicareCompany;
+    case SocialSecurityCompany: return SocialSecurityEmployee;
+    case SocialSecurityEmployee: return SocialSecurityCompany;
+    default: return 0;
+    }
 }
 
 std::int32_t GetCounterpartTaxItemRecNum(const CCPayItem& item) {

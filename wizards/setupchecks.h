@@ -14,5 +14,7 @@ bool LegalNameCharsKey(const KeyEvent& key);
 bool LegalAddrCharsKey(const KeyEvent& key);
 // Digits and hyphens, with at least five digits.
 bool IsValidBankNumberFormat(const char* text);
+// Returns the special kind of the other half of Social Security or Medicare; 0 for any other kind.
+std::int16_t OtherHalfOf(std::int16_t special);
 // Returns the item with which the other side, employee or company, pays the same tax; 0 if there is none.
 std::int32_t GetCounterpartTaxItemRecNum(const CCPayItem& item);

@@ -10,6 +10,7 @@
 #include "service/servicestates.h"
 #include "updates/upgraderpagemsg.h"
 #include "wizards/initialsend.h"
+#include "wizards/paneedits.h"
 #include "wizards/signuphelpers.h"
 #include "wizards/wizapply.h"
 
@@ -62,8 +63,10 @@ bool CWizApply::OnNext(std::int16_t pane, std::int16_t& next) {
         !LeaveBalancingPane(pane, next)) {
         return false;
     }
+    if (next == ReadyPane) return RecordServiceKind();
+    const ReadWatch reads;
     if (next == StateIDsPane) InitCompanyIDs(/*onServiceOnly=*/true);
-    return next != ReadyPane || RecordServiceKind();
+    return CheckReads(reads);
 }
 
 void CWizApply::AdjustNext(std::int16_t pane, std::int16_t& next) {
@@ -189,7 +192,9 @@ bool CWizApply::LeaveCheckPane(std::int16_t& next) {
 bool CWizApply::LeaveStartPane(std::int16_t& next) {
     const DateType32 today = GetToday();
     const bool early = !m_fileThisQuarter && DateToQuarter(today) == DateToQuarter(EndOfYear(today));
+    const ReadWatch reads;
     const bool laterPayroll = FuturePayrollTxExist(today);
+    if (!CheckReads(reads)) return false;
     if (early && laterPayroll) return Refuse(text::PayrollDatedNextYear);
     if (m_fileThisQuarter) next = laterPayroll ? LaterPayrollPane : ThisQuarterPane;
     else next = early ? NextYearPane : NextQuarterPane;

@@ -2,7 +2,6 @@
 #include "host/dialogkit/messages.h"
 #include "host/hostbase/money.h"
 #include "host/hostbase/working.h"
-#include "host/recordstore/lists.h"
 #include "host/wageassets/resources.h"
 #include "resources/texts/mainworking.h"
 #include "resources/texts/warnings.h"
@@ -49,10 +48,9 @@ void CVfyWizBase::InitTaxRates() {
     m_rates.clear();
     m_quarterlyRates.clear();
     const CTaxTable* table = VerifState::TaxTable();
-    EdListViewIter items(GetPayItemListPtr(), AllRecordsView, ShowInactive);
-    const WorkingDialog working(text::WorkingOneByOne, items.GetTotal());
-    CCPayItem item;
-    for (items.First(item); item.IsValid(); items.Next(item)) {
+    const std::vector<CCPayItem> items = AllPayItems();
+    const WorkingDialog working(text::WorkingOneByOne, static_cast<std::int32_t>(items.size()));
+    for (const CCPayItem& item : items) {
         Percent(1);
         if (item.GetPayItemType() != StateUnemploymentItem && !(table && table->ShowsRate(item.GetTaxLaw()))) continue;
         Row row;

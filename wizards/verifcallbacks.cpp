@@ -5,6 +5,7 @@
 #include "host/filingbridge/payrolllock.h"
 #include "host/hostbase/texts.h"
 #include "host/hostshell/permissions.h"
+#include "host/storehost/failedreads.h"
 #include "wizards/empamounts.h"
 #include "wizards/paydiag.h"
 #include "wizards/wizardguards.h"
@@ -24,9 +25,10 @@ public:
         SetDirectVerify(true);
         if (!m_resources || !PayDiagInit() || !BuildTrackingPickList()) return false;
         std::int32_t employee = allEmployees;
+        const ReadWatch reads; // an employee who cannot be read must not turn into "all employees"
         const bool isOne = CAbstractEdListElement::ExportableIDToRecNum(GetModuleHandles().names, employeeId, employee);
         const RecordSet one{employee};
-        if (!EmployeeInit(false, isOne ? &one : nullptr, nullptr, perQuarter)) return false;
+        if (reads.Failed() || !EmployeeInit(false, isOne ? &one : nullptr, nullptr, perQuarter)) return false;
         VerifyEmpTrans(GetToday(), true, isOne ? employee : allEmployees, false);
         return true;
     }
@@ -48,7 +50,7 @@ void* Checked(void* pVerif, Log::Place place = {}) {
     return pVerif;
 }
 
-// The following three return null for a null handle or a number out of range.
+// The following lookups return null for a null handle or a number out of range.
 const CVfyEmpAmts* AmountsOf(void* pVerif, std::int32_t employee) {
     return pVerif ? VerificationOf(pVerif)->AmountsAt(employee) : nullptr;
 }

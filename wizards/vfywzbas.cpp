@@ -4,6 +4,7 @@
 #include "foundation/moduleinit.h"
 #include "host/commandhub/runner.h"
 #include "host/corekit/check.h"
+#include "host/dialogkit/messages.h"
 #include "host/dialogkit/table.h"
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
@@ -249,7 +250,8 @@ void CVfyWizBase::OnButtonClick(FormMgrTag* form, std::int16_t pane, std::int16_
     constexpr std::int32_t listEditorMode = 3;
     if (button == checkup::EditEmployees) {
         EdListDoEdit(GetModuleHandles().names, listEditorMode);
-        EmployeeInit(m_correctionMode, nullptr, nullptr, m_perQuarterMode);
+        if (!EmployeeInit(m_correctionMode, nullptr, nullptr, m_perQuarterMode))
+            WarnMsgO({HERE}, text::PayrollDataNotRead);
         TableTag* const table = pane == checkup::EmployeesPane ? ObjTable({form, checkup::EmployeeTable}) : nullptr;
         if (table) TableReinit(table);
     } else if (button == form::SignUp::Why) {

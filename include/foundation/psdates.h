@@ -39,7 +39,8 @@ enum QuarterEditStatus : std::int32_t {
 };
 std::int32_t PSGetQuarterEditStatus(DateType32 date);
 char* PSGetQuarterLabel(char* buffer, std::int32_t quarter); // "Q3, 2024"
-bool FuturePayrollTxExist(DateType32 date);                  // service transactions after the date's quarter
+// Whether there are transactions for the service after the date's quarter. A failed read returns false too.
+bool FuturePayrollTxExist(DateType32 date);
 
 OEPayrollDateTime GetOfxCurrentDateTime();
 // Formats the version as "34.00.R.7/22401", optionally followed by "#" and the edition. Always returns true.

@@ -11,7 +11,7 @@ class CName;
 PAYROLL_API std::int32_t GetQTStartFiling();
 
 enum QuarterStartResult : std::int32_t {
-    StartNotStored = -1,
+    StartNotStored = -1, // a read or write failed
     StartsThisQuarter = 0,
     StartHasLaterPayroll = 100,  // stored, but there is payroll after today's quarter
     StartBarredByNextYear = 200, // not stored: there is payroll in the next year

@@ -126,7 +126,6 @@ protected:
     bool m_disabilityOnService = false;
     std::array<bool, stateCodes> m_workStates = {};
     std::array<bool, stateCodes> m_homeStates = {};
-    bool m_stateTaxesMissing = false;
 
     std::vector<CompanyIDSlot> m_companyIDs; // fewer than MAX_COID
     char m_federalEmployerID[31] = {};
@@ -144,6 +143,7 @@ private:
     bool LeaveFutaPane();
     bool LeaveTrackingPane();
     bool LeaveTaxabilityPane();
+    bool VerifyAllAndWarn();
 
     bool ShowTaxTrackItem(std::int32_t position);
     void CompleteStateTaxes();

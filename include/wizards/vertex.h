@@ -18,7 +18,7 @@ using VtxTaxCalcType = std::int32_t; // 1 to 13: the host's number of a federal 
 class PAYROLL_API CVtxTaxCalc {
 public:
     static HRESULT EnableCalc(std::uint8_t) { return S_OK; }
-    static std::uint8_t IsEnabled() { return 0; } // the comparison is for developers, who do not ask
+    static std::uint8_t IsEnabled() { return 0; } // the comparison runs only for a host that skips this check
 
     // Creates the engine if needed. The pay periods are counted up to `periodDate`.
     static HRESULT InitPaycheckInfo(DateType32 checkDate, DateType32 periodDate, const CPaycheck& paycheck);

@@ -35,6 +35,21 @@ TEST_F(CheckupBase, FinishCorrectsWageBasesOnlyAndSaysSo) {
     EXPECT_EQ(GetWizardResourceLoader()->Loads() + OpenColors() + OpenPictures(), 0);
 }
 
+TEST_F(CheckupBase, SaysWhenATaxWasNotCheckedOrTheLinesWereNotRead) {
+    Pay(ann, 7, 15, 0, {{Item("Medicare Employee"), -14'50}}); // the tax table lacks its law
+    desk.OnWizard(form::Checkup::Id, [](WizardDriver& wizard) {
+        if (wizard.Pane() == form::Checkup::VerifyPane) {
+            Refuse(StoreOperation::Read, {.table = "pay_item"});
+            EXPECT_FALSE(wizard.Next());
+        }
+        if (wizard.Pane() == form::Checkup::OutcomePane) wizard.Cancel();
+        else EXPECT_TRUE(wizard.Next());
+    });
+    desk.AllowBoxes();
+    DoPayrollDiagnostic(0);
+    EXPECT_THAT(desk.Texts(), ElementsAre(HasSubstr("could not be read"), HasSubstr("could not be checked")));
+}
+
 TEST_F(CheckupBase, ShowsNothingWhenItCannotStart) {
     desk.AllowBoxes();
     for (const LockKind lock : {LockKind::Feature, LockKind::Payroll}) {
@@ -92,6 +107,19 @@ TEST_F(CheckupBase, ATaxOfBothSidesHasOneStateID) {
     EXPECT_EQ(GetCounterpartTaxItemRecNum(CCPayItem(newYorkSui)), newJerseySui);
     EXPECT_EQ(GetCounterpartTaxItemRecNum(CCPayItem(socialSecurityCompany)), socialSecurity);
     EXPECT_EQ(GetCounterpartTaxItemRecNum(CCPayItem(Item("Federal Unemployment"))), 0);
+}
+
+TEST_F(CheckupBase, ListsFewerStateIDsThanItsMaximum) {
+    for (std::int32_t i = 0; i < CWizPayDiag::MAX_COID; ++i) {
+        CCPayItem item(CCPayItem::newRecord);
+        item.SetName(("Local " + std::to_string(i)).c_str());
+        item.SetPayItemType(OtherTaxItem);
+        item.WriteToDisk(WriteNew);
+    }
+    WizardWithLists wizard;
+    wizard.InitCompanyIDs();
+    EXPECT_EQ(wizard.m_companyIDs.size(), 199u);
+    EXPECT_TRUE(log.Has("m_coIDCount < MAX_COID"));
 }
 
 TEST_F(CheckupBase, TaxabilityIsFixedOnceAndItsDependenciesAreConfirmed) {

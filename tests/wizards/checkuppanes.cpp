@@ -271,6 +271,25 @@ TEST_F(CheckupPanes, ANameThatCannotBeSavedKeepsTheUserOnItsPane) {
     EXPECT_EQ(Employee("Rose Albers").GetFirst().str(), "Rose");
 }
 
+TEST_F(CheckupPanes, NoPaneIsSkippedOrEmptyBecauseItsItemsCannotBeRead) {
+    const std::pair<std::int16_t, std::int16_t> steps[] = {
+        {StatesPane, DatesPane},
+        {DatesPane, MergePane},
+        {MergePane, RatesPane},
+        {FutaPane, TrackingPane},
+        {WelcomePane, CompanyIDsPane}};
+    desk.AllowBoxes();
+    for (auto [pane, next] : steps) {
+        Checkup checkup;
+        checkup.OtherTaxInit();
+        desk.boxes.clear();
+        Refuse(StoreOperation::Read, {.table = "pay_item"}, -1);
+        EXPECT_FALSE(checkup.OnNext(pane, next)) << pane;
+        ClearRefusals();
+        EXPECT_THAT(desk.Texts(), ElementsAre(ResourceText(text::PayrollDataNotRead).str())) << pane;
+    }
+}
+
 TEST_F(CheckupPanes, ACellThatIsRefusedShowsTheStoredValue) {
     ChangeLaws([](std::vector<TaxLaw>& laws) {
         Law(laws, disability).showsRate = true;

@@ -127,6 +127,9 @@ TEST_F(FirstUpload, ActivatesTheCompanyAndOnlyTheNextPayrollIsWithdrawn) {
 
 TEST_F(FirstUpload, OfAnEarlySignUpHasNoTransactionsAlsoWhenRepeated) {
     EnrolNewCompany({12, 22, 2025}, {12, 19, 2025});
+    FailQuery(QueryFailure::Fails); // there may be payroll in the next year
+    EXPECT_EQ(IsQTStartCorrect(0), StartNotStored);
+    EXPECT_FALSE(GetPreferences()->GetBIsEarlySignUp());
     ASSERT_EQ(IsQTStartCorrect(0), StartsNextYear);
     EXPECT_EQ(GetQTStartFiling(), 4);
     service.Misbehave("cut", 1, Pass::Data);

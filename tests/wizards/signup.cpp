@@ -4,6 +4,7 @@
 #include "host/companysettings/users.h"
 #include "host/dialogkit/wizard.h"
 #include "host/hostbase/money.h"
+#include "host/hostbase/query.h"
 #include "host/hostbase/rawrecord.h"
 #include "host/hostbase/working.h"
 #include "host/recordstore/lists.h"
@@ -277,7 +278,12 @@ TEST_F(SignUpWalk, FindsTheAmountsThatTheReconcilerSaved) {
 
 TEST_F(SignUpWalk, WithAStartNextYearSendsNoTransactions) {
     OpenCafe({12, 29, 2025});
-    at[StartPane] = [](WizardDriver& wizard) { wizard.Tick(StartNextQuarter, true); };
+    at[StartPane] = [](WizardDriver& wizard) {
+        wizard.Tick(StartNextQuarter, true);
+        FailQuery(QueryFailure::Fails); // there may be payroll in the next year
+        EXPECT_FALSE(wizard.Next());
+        EXPECT_FALSE(GetPreferences()->GetBIsEarlySignUp());
+    };
     ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
     EXPECT_THAT(desk.panes, Not(Contains(BalancingPane)));
     EXPECT_EQ(AmountsAtService(), Texts{});

@@ -5,6 +5,7 @@
 #include "host/storehost/statement.h"
 #include "host/wagecalc/payrolltaxengine.h"
 #include "host/windows/html.h"
+#include "resources/texts/service.h"
 #include "tests/wizards/taxyear.h"
 #include "wizards/empamounts.h"
 #include "wizards/verifcallbacks.h"
@@ -143,6 +144,40 @@ TEST_F(Verification, DisabilityAndLocalTaxesTakeTheRateOfTheirItem) {
     Correct();
     EXPECT_THAT(Booked(), ElementsAre("8/20 NY - Disability: -500 / 0 / 0", "8/20 NY - City Resident: -3126 / 0 / 0"));
     EXPECT_EQ(CTaxTable::GetTaxTable()->GetInputs().at(49), 1'000'29);
+}
+
+TEST_F(Verification, PaidLeaveIsVerifiedThoughItIsNotSelfAdjusting) {
+    const std::int32_t leave = Item("NY - City Resident");
+    Edit<CCPayItem>(leave, [](auto& item) { item.SetDefaultAmount(-PerCent(1, 0)); });
+    Edit<CPayrollEmployee>(ann, [&](auto& employee) {
+        employee.LocalItemsInsert(0);
+        employee.SetLocalItemsPayItem(0, CCPayItem(leave));
+    });
+    Pay(ann, 7, 15, 1'000'00, {{leave, -5'00, 1'000'00}});
+    const std::pair<std::int16_t, std::int32_t> cases[] = {
+        {205, nothingFound}, {206, underpaidNow}, {207, underpaidNow}, {208, nothingFound}};
+    for (const auto& [law, result] : cases) {
+        CTaxTable::Fill({.laws = {{.law = law, .category = OtherTax, .jurisdiction = newYork, .rateFromItem = true}}});
+        Edit<CCPayItem>(leave, [number = law](auto& item) { item.EditFields().taxLaw = number; });
+        EXPECT_EQ(Check(), result) << law;
+    }
+}
+
+TEST_F(Verification, TheWageBaseOfASingleTaxIsCorrectedAlone) {
+    CWizPayDiag wizard;
+    Pay(ann, 7, 15, 1'000'00, {{socialSecurity, -62'00, 900'00}, {socialSecurityCompany, 62'00, 800'00}});
+    ASSERT_TRUE(wizard.PayDiagInit() && wizard.EmployeeInit(false, nullptr, nullptr, false));
+    desk.CancelWorkAt(1); // the run loads the amounts and corrects nothing
+    ASSERT_FALSE(wizard.VerifyEmpTrans(wizard.GetToday(), true, CWizPayDiag::allEmployees, true));
+    const CCPayItem tax(socialSecurityCompany);
+    const auto correctFrom = [&](DateType32 first) {
+        return wizard.GetEmployeeAmountsByID(ann)->CreateWageBaseTransForPeriods(
+            first, {12, 31, year}, text::CheckupAdjustmentMemo.entry, &tax);
+    };
+    EXPECT_EQ(correctFrom({7, 2, year}), 0); // the quarter begins before the range
+    EXPECT_EQ(correctFrom({7, 1, year}), 1);
+    EXPECT_EQ(correctFrom({7, 1, year}), 0);
+    EXPECT_THAT(Booked(), ElementsAre("8/20 Social Security Company: 0 / 20000 / 0"));
 }
 
 TEST_F(Verification, ATaxThatCannotBeComputedIsLeftAlone) {
@@ -444,6 +479,8 @@ TEST_F(Verification, AHandleForOneEmployeeGivesPriorAndCurrentResults) {
     EXPECT_TRUE(VerifIsEePbForPriorQtr(handle, 0) && VerifIsEePbForCurrentQtr(handle, 0));
     VerifTerminate(handle);
 
+    Refuse(StoreOperation::Read, {.table = "name", .record = static_cast<std::uint32_t>(bob)});
+    EXPECT_EQ(VerifInit(0, bob), nullptr);
     CTaxTable::Remove();
     EXPECT_EQ(VerifInit(0, 0), nullptr);
 }
