@@ -3,6 +3,7 @@
 // of stored records; the business objects read and write them and return a negative value on failure.
 #include "host/corekit/tstring.h"
 #include "host/hostbase/dates.h"
+#include "host/wagecalc/businessobjects.h"
 #include "host/windows/results.h"
 
 #include <cstdint>
@@ -92,11 +93,6 @@ public:
     HRESULT Save(VXPayrollTaxFormTemplate& formTemplate) const;
     HRESULT Load(std::int32_t id, VXPayrollTaxFormTemplate& formTemplate) const;
     HRESULT FindByRulesId(Util::TextView rulesId, VXPayrollTaxFormTemplate& formTemplate) const;
-};
-
-struct VXBusinessObjectFactory {
-    static VXPayrollTaxFormBusinessObject GetVXPayrollTaxFormBusinessObject() { return {}; }
-    static VXPayrollTaxFormTemplateBusinessObject GetVXPayrollTaxFormTemplateBusinessObject() { return {}; }
 };
 
 #pragma GCC visibility pop

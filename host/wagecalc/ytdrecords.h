@@ -4,6 +4,7 @@
 #include "host/corekit/baltype.h"
 #include "host/hostbase/dates.h"
 #include "host/journalengine/store.h"
+#include "host/wagecalc/businessobjects.h"
 
 #include <cstdint>
 #include <vector>
@@ -70,9 +71,5 @@ public:
 
 // Returns the employees, items and years whose records hold any amount. A failed read is reported to the ReadWatch.
 std::vector<PayYear> PayYearsWithAmounts();
-
-struct VXBusinessObjectFactory {
-    static VXPayrollYTDBusinessObject GetVXPayrollYTDBusinessObject() { return {}; }
-};
 
 #pragma GCC visibility pop
