@@ -53,7 +53,7 @@ bool DirectDepositEnds() {
 
 bool DirectDepositBegins(bool initialise) {
     if (!ResetNextIDs()) return false;
-    if (!PayrollServiceInDisasterRecovery() || !TaxServiceIsActive()) SetStartupDDItem();
+    if ((!PayrollServiceInDisasterRecovery() || !TaxServiceIsActive()) && !SetStartupDDItem()) return false;
     if (initialise) PSSetDebugUserID();
     if (!Log::Check(GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(0), "SetWendraSendCompanyInfo(FALSE)", Here()))
         return false;

@@ -122,10 +122,7 @@ FutaStatus StoredFutaStatus(const CCPayItem& item, const EmpTemplate& defaults) 
 
 PaneEdit SaveFutaCredit(CCPayItem& item, bool credit) {
     if (!item.IsValid() || (item.GetFUTA_Credit() != 0) == credit) return PaneEdit::Saved;
-    return ChangePayItem(item, [&] {
-        RewriteFUTA(credit);
-        return (CCPayItem(item.GetRecNum()).GetFUTA_Credit() != 0) == credit;
-    });
+    return ChangePayItem(item, [&] { return RewriteFUTA(credit); });
 }
 
 // --- tax tracking

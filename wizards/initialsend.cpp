@@ -87,7 +87,7 @@ bool MarkAll(EdListViewIter all) {
 
 // Marks everything or nothing: the service would take a part of the year for the whole.
 bool MarkInitialData(bool earlySignup) {
-    SetStartupDDItem();
+    if (!SetStartupDDItem()) return false;
     CreatePayrollServiceVendor();
     const ReadWatch reads;
     RollbackOnExit transaction;

@@ -194,7 +194,7 @@ void CWizApply::SendPayrollData() {
 
 void CWizApply::Recover() {
     if (!*m_recoveryID || !StoreServiceUserID(m_recoveryID) || !CheckSaved(SetDefaultServerIDs(true))) return;
-    SetStartupPayItem(0);
+    if (!CheckSaved(SetStartupPayItem(0))) return;
     CreatePayrollServiceVendor();
     const OnlineConnectionGuard connection;
     bool recovered = false;

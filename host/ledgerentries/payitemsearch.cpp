@@ -71,9 +71,9 @@ std::int16_t StateTaxTracking(const CCPayItem& item) {
     }
 }
 
-void CreateStartupItem(const StartupItem& startup) {
+bool CreateStartupItem(const StartupItem& startup) {
     const ReadWatch reads;
-    if (CCPayItem().FindSpecialPayItem(startup.special).IsValid()) return;
+    if (CCPayItem().FindSpecialPayItem(startup.special).IsValid()) return true;
     CCPayItem item(CCPayItem::newRecord);
     item.SetPayItemType(startup.type);
     item.SetSpecial(startup.special);
@@ -82,10 +82,22 @@ void CreateStartupItem(const StartupItem& startup) {
     item.SetFUTA_Credit(startup.special == FederalUnemployment);
     item.SetUniqueName(startup.name);
     SetAccounts(item);
-    if (reads.Failed()) return; // the item may exist already, or would lack its name or an account
-    RollbackOnExit transaction; // a wage item must not be stored without its taxes
-    if (!transaction || item.SetupPaymentTemplate() < 0) return;
-    if (item.Save() && item.SetDefaultTaxability() >= 0) transaction.Commit();
+    if (reads.Failed()) return false; // the item may exist already, or would lack its name or an account
+    return item.SetupPaymentTemplate() >= 0 && item.Save() && item.SetDefaultTaxability() >= 0;
+}
+
+// Creates all the items or none: a tax that is created after the wage items would not apply to them.
+template <class IsWanted>
+bool CreateStartupItems(IsWanted isWanted) try {
+    RollbackOnExit transaction;
+    if (!transaction) return false;
+    for (const StartupItem& startup : startupItems) {
+        if (isWanted(startup) && !CreateStartupItem(startup)) return false;
+    }
+    return transaction.Commit();
+} catch (const StoreError& error) {
+    ReportFailedRead(error);
+    return false;
 }
 } // namespace
 
@@ -174,21 +186,19 @@ std::int32_t CCPayItem::CanMerge(const CCPayItem& into) const {
     return IsValid() && into.IsValid() && *this != into && isPair(*this) == isPair(into) ? 0 : -1;
 }
 
-void SetStartupDDItem() {
-    for (const StartupItem& startup : startupItems) {
-        if (startup.special == DirectDeposit) CreateStartupItem(startup);
-    }
+bool SetStartupDDItem() {
+    return CreateStartupItems([](const StartupItem& startup) { return startup.special == DirectDeposit; });
 }
 
-void SetStartupPayItem(std::int32_t) {
-    for (const StartupItem& startup : startupItems) CreateStartupItem(startup);
+bool SetStartupPayItem(std::int32_t) {
+    return CreateStartupItems([](const StartupItem&) { return true; });
 }
 
-void RewriteFUTA(std::int16_t credit) {
+bool RewriteFUTA(std::int16_t credit) {
     CCPayItem item;
     item.FindSpecialPayItem(FederalUnemployment);
     const WriteLockGuard lock(item);
-    if (!lock) return;
+    if (!lock) return false;
     item.SetFUTA_Credit(credit != 0);
-    item.WriteToDisk(WriteChanged);
+    return item.WriteToDisk(WriteChanged);
 }

@@ -4,9 +4,10 @@
 
 #pragma GCC visibility push(default)
 
-// Create the direct-deposit item, or all special items. Existing items are left unchanged.
-void SetStartupDDItem();
-void SetStartupPayItem(std::int32_t = 0);
-void RewriteFUTA(std::int16_t credit); // sets the credit flag of the federal unemployment item
+// Create the direct-deposit item, or all special items. Existing items are left unchanged. On failure they return false
+// and create nothing.
+bool SetStartupDDItem();
+bool SetStartupPayItem(std::int32_t = 0);
+bool RewriteFUTA(std::int16_t credit); // sets the credit flag of the federal unemployment item; false on failure
 
 #pragma GCC visibility pop
