@@ -22,10 +22,12 @@ namespace {
 using Employee = CPayrollEmployee;
 using StateType = VxEnumerations::StateType;
 
+constexpr std::int32_t lastFederalStatus = noFederalWithholding;
+
 struct TaxField {
     std::string name;
     std::string text;
-    std::function<bool(Employee&, const std::string&)> set; // returns false if the text is no value of the field
+    std::function<bool(Employee&, const std::string&)> set; // returns false if the text is not valid for the field
 };
 
 template <class T>
@@ -68,11 +70,12 @@ std::vector<TaxField> LocalFields(const Employee& employee) {
 
 std::vector<TaxField> FieldsOf(const Employee& employee, EmpTaxTabIDType tab) {
     if (tab == FederalTaxTab) {
-        return {Number("filing status", employee.GetFedFilingStatus(), &Employee::SetFedFilingStatus),
-                Number("allowances", employee.GetFedAllowances(), &Employee::SetFedAllowances),
-                Number("Social Security", employee.GetSubjectToSSEC(), &Employee::SetSubjectToSSEC, 1),
-                Number("Medicare", employee.GetSubjectToMCARE(), &Employee::SetSubjectToMCARE, 1),
-                Number("FUTA", employee.GetSubjectToFUTA(), &Employee::SetSubjectToFUTA, 1)};
+        return {
+            Number("filing status", employee.GetFedFilingStatus(), &Employee::SetFedFilingStatus, lastFederalStatus),
+            Number("allowances", employee.GetFedAllowances(), &Employee::SetFedAllowances),
+            Number("Social Security", employee.GetSubjectToSSEC(), &Employee::SetSubjectToSSEC, 1),
+            Number("Medicare", employee.GetSubjectToMCARE(), &Employee::SetSubjectToMCARE, 1),
+            Number("FUTA", employee.GetSubjectToFUTA(), &Employee::SetSubjectToFUTA, 1)};
     }
     if (tab == StateTaxTab) {
         return {Number("filing status", employee.GetStateFilingStatus(), &Employee::SetStateFilingStatus),
@@ -83,7 +86,7 @@ std::vector<TaxField> FieldsOf(const Employee& employee, EmpTaxTabIDType tab) {
     return LocalFields(employee);
 }
 
-// A status that the user has accepted is one of the current list. Returns whether that changes the employee.
+// Records that the filing status was chosen from the current list. Returns whether that changes the employee.
 bool UpdateStatusVersion(Employee& employee, DateType32 today) {
     const std::int32_t version = CStateWHFStatusPickList(today).mSetState(employee.GetSWHState());
     if (employee.GetSWHState() == 0 || employee.GetStateTaxVersion() == version) return false;

@@ -10,21 +10,11 @@
 #include <tuple>
 
 namespace {
-std::int32_t CategoryOf(std::int16_t payItemType) {
-    switch (payItemType) {
-    case StateWithholdingItem: return StateWithholdingTax;
-    case StateDisabilityItem: return DisabilityTax;
-    case StateUnemploymentItem: return UnemploymentTax;
-    case OtherTaxItem: return OtherTax;
-    default: return FederalWithholdingTax;
-    }
-}
-
 // Returns the tax table's law that matches the item's type, state or locality, and payer.
 std::int16_t LawOf(const CPayItem& item) {
     const CTaxTable* table = CTaxTable::GetTaxTable();
     if (!table || !item.IsTax()) return 0;
-    const std::int32_t category = CategoryOf(item.GetPayItemType());
+    const std::int32_t category = TaxCategoryOf(item.GetPayItemType());
     if (category == FederalWithholdingTax && item.GetSpecial() != FederalWithholding) return 0;
     const VxEnumerations::StateType state =
         item.GetPayItemType() == OtherTaxItem && item.GetState() == 0

@@ -29,18 +29,13 @@ BalType RateOf(const CCPayItem& tax, const TaxLaw& law, DateType32 date) {
     return type == StateDisabilityItem && own.HasValue() ? own : law.rate.value_or(BalType());
 }
 
-std::optional<std::int64_t> LimitOf(const TaxLaw& law) {
-    if (!law.limit || !law.limit->HasValue() || law.limit->IsPercentage()) return std::nullopt;
-    return BalToCents(*law.limit);
-}
-
 // Returns by how many cents the net pay grows.
 std::int64_t Recalculate(CCalcPayItem& line, BalType income, BalType rate, const TaxLaw& law,
                          const QuarterToDateTotals& stored) {
     const bool withheld = !line.IsCompanyPaidTax();
     const std::int64_t sign = withheld ? -1 : 1, copied = BalToCents(line.amount);
     RunningTax running{stored.earlierIncome, {stored.income, stored.wageBase, sign * stored.amount}};
-    const TaxedPay pay = running.Add(BalToCents(income), rate, LimitOf(law));
+    const TaxedPay pay = running.Add(BalToCents(income), rate, law.LimitInCents());
     line.amount = BalFromCents(sign * pay.tax);
     line.wageBase = BalFromCents(pay.wageBase);
     line.taxableWages = income;
@@ -109,7 +104,8 @@ TaxRecalculation CalculateWageBases(CBeginBal& balance) {
         const QuarterToDateTotals& before = stored[line->GetRecNum()];
         RunningTax running{before.earlierIncome, {before.income, before.wageBase, 0}};
         line->taxableWages = balance.GetIncomeSubjectToTax(*line);
-        const TaxedPay pay = running.Add(BalToCents(line->taxableWages), BalType(), law ? LimitOf(*law) : std::nullopt);
+        const TaxedPay pay =
+            running.Add(BalToCents(line->taxableWages), BalType(), law ? law->LimitInCents() : std::nullopt);
         line->wageBase = BalFromCents(pay.wageBase);
     }
     return reads.Failed() ? TaxRecalculation::NotRead : TaxRecalculation::Done;

@@ -5,6 +5,8 @@
 
 namespace {
 
+constexpr double itemRateUnitsInPerCent = 1000;
+
 BalType PerCent(double value) {
     BalType rate = Double2Bal(value, BalQuantity);
     rate.flags |= BalType::Percentage;
@@ -13,8 +15,8 @@ BalType PerCent(double value) {
 
 // Returns the part of the gross pay that is still below the law's limit.
 std::int64_t WagesUnderLimit(const TaxLaw& law, std::int64_t gross, std::int64_t before) {
-    if (!law.limit || !law.limit->HasValue() || law.limit->IsPercentage()) return gross;
-    return std::clamp<std::int64_t>(BalToCents(*law.limit) - before, 0, std::max<std::int64_t>(gross, 0));
+    const std::optional<std::int64_t> limit = law.LimitInCents();
+    return limit ? std::clamp<std::int64_t>(*limit - before, 0, std::max<std::int64_t>(gross, 0)) : gross;
 }
 } // namespace
 
@@ -25,7 +27,7 @@ std::int64_t TaxBaseProxy::Given(std::int32_t number) const {
 
 std::optional<BalType> TaxBaseProxy::RateOf(const TaxLaw& law, bool byRateBox) const {
     if (byRateBox && !m_rateBox.empty()) return PerCent(std::strtod(m_rateBox.c_str(), nullptr));
-    if (law.rateFromItem) return PerCent(static_cast<double>(Given(ItemRate)) / 1000);
+    if (law.rateFromItem) return PerCent(static_cast<double>(Given(ItemRate)) / itemRateUnitsInPerCent);
     return law.rate;
 }
 
@@ -33,7 +35,7 @@ void TaxBaseProxy::Calculate(bool byRateBox) {
     if (m_calculate) return SetResult(m_calculate(m_given));
     const TaxLaw* law = FindLaw(static_cast<std::int32_t>(Given(Law)));
     const std::optional<BalType> rate = law ? RateOf(*law, byRateBox) : std::nullopt;
-    if (!rate) return SetResult({.error = true});
+    if (!rate || !rate->HasValue()) return SetResult({.error = true});
     const std::int64_t wages = WagesUnderLimit(*law, Given(Gross), Given(GrossBefore));
     SetResult({wages, BalToCents(BalMultiply(BalFromCents(wages), *rate))});
 }

@@ -15,6 +15,21 @@ std::unique_ptr<CTaxTable>& Table() {
 }
 } // namespace
 
+std::optional<std::int64_t> TaxLaw::LimitInCents() const {
+    if (!limit || !limit->HasValue() || limit->IsPercentage()) return std::nullopt;
+    return BalToCents(*limit);
+}
+
+std::int32_t TaxCategoryOf(std::int16_t payItemType) {
+    switch (payItemType) {
+    case StateWithholdingItem: return StateWithholdingTax;
+    case StateDisabilityItem: return DisabilityTax;
+    case StateUnemploymentItem: return UnemploymentTax;
+    case OtherTaxItem: return OtherTax;
+    default: return FederalWithholdingTax;
+    }
+}
+
 CTaxTable* CTaxTable::GetTaxTable(bool) { return Table().get(); }
 
 CTaxTable& CTaxTable::Fill(TaxTableData data) {
@@ -118,12 +133,7 @@ void GetPayItemRateFromTable(std::int16_t, VxEnumerations::StateType, std::int16
 }
 
 bool VXPStateFieldNeeds(std::int16_t type, VxEnumerations::StateType state) {
-    const std::int32_t category =
-        type == StateWithholdingItem    ? StateWithholdingTax
-        : type == StateDisabilityItem   ? DisabilityTax
-        : type == StateUnemploymentItem ? UnemploymentTax
-                                        : OtherTax;
-    return Table() && Table()->CountLaws(category, CTaxTable::JurisdictionOfState(state)) > 0;
+    return Table() && Table()->CountLaws(TaxCategoryOf(type), CTaxTable::JurisdictionOfState(state)) > 0;
 }
 
 void MapCompanyPaidToMajorMinor(std::int32_t kind, std::uint8_t& major, std::uint8_t& minor) {

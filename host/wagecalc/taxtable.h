@@ -53,7 +53,11 @@ struct TaxLaw {
     DateType32 effectiveBegin;
     DateType32 effectiveEnd;
     std::int32_t statusVersion = 0; // of the list of filing statuses that employees choose from
+
+    std::optional<std::int64_t> LimitInCents() const; // nullopt if there is none; a percentage is no limit
 };
+
+std::int32_t TaxCategoryOf(std::int16_t payItemType); // returns a TaxCategory
 
 enum TaxLawProperty : std::int32_t { NeedsMisc1 = 42, NeedsMisc2 = 43, NeedsMisc3 = 44, RateFromItem = 256 };
 

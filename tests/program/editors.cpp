@@ -55,7 +55,8 @@ public:
 
 TEST_F(TerminalEditors, AWrongTaxValueIsAskedForAgain) {
     TypedDesk user(TypedDesk::Piped, "dialog employee_taxes\ntype 4 3\ntype 1 yes\nok\nbox 0\n"
-                                     "dialog employee_taxes\ntype 1 0\nok\n");
+                                     "dialog employee_taxes\ntype 1 0\ntype 5 12\nok\nbox 0\n"
+                                     "dialog employee_taxes\ntype 5 1\nok\n");
     EXPECT_TRUE(EditFederalTaxes());
     EXPECT_EQ(user.Failure(), "");
     EXPECT_EQ(Employee("Tomas Berg").GetFedAllowances(), 3);

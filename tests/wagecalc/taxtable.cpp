@@ -84,6 +84,16 @@ TEST_F(TaxTableTest, LawsAreFoundByWhatTheyTax) {
     EXPECT_FALSE(VXPStateFieldNeeds(StateUnemploymentItem, indiana));
 }
 
+TEST_F(TaxTableTest, AnEmptyRateIsAnErrorAndNotATaxOfZero) {
+    TaxTableData data;
+    data.laws = {{.law = SocialSecurityEmployeeLaw, .rate = refBalEmptyDollar}};
+    CTaxTable::Fill(data);
+    table->cc_setgiven(CTaxTable::Law, SocialSecurityEmployeeLaw);
+    table->cc_setgiven(CTaxTable::Gross, 100'000);
+    table->cc_calcfica();
+    EXPECT_TRUE(table->cc_haserror());
+}
+
 TEST_F(TaxTableTest, TaxIsTheRateTimesTheWagesUnderTheLimit) {
     table->cc_setgiven(CTaxTable::Law, 61);
     table->cc_setgiven(CTaxTable::Gross, 1'000'000);
