@@ -117,7 +117,9 @@ void UpdateSickAccruedYTD(std::int32_t record) {
     }
     Log::Trace("UpdateSickAccruedYTDForModifiedEmployees: Calculating YTD Value for employee id: %d", record);
     const RecordChange result = ChangeRecord(employee, [&] {
+        const ReadWatch reads;
         const TimeType accrued = employee.CalculateSickAccruedYtd(true);
+        if (reads.Failed()) return false;
         if (accrued == employee.GetSickAccruedYTD()) return true;
         employee.SetSickAccruedYTD(accrued);
         Log::Trace("UpdateSickAccruedYTDForModifiedEmployees: Updated YTD Value for employee id: %d", record);

@@ -1,9 +1,11 @@
 #include "host/companysettings/dynamicprefs.h"
 
+#include "host/companysettings/prefs.h"
 #include "host/companysettings/records.h"
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/hooks.h"
 #include "host/ledgerentries/smallrecords.h"
+#include "host/recordstore/listactions.h"
 #include "host/storehost/refuse.h"
 
 #include <limits>
@@ -13,11 +15,6 @@ constexpr std::int32_t nameOnServerWidth = 31;
 
 std::int32_t (*countLines)() = nullptr;
 std::int32_t (*countTransactions)() = nullptr;
-
-// Returns the number under which preferences refer to a list record, or 0 if the record is not stored.
-std::uint32_t NumberOf(const CAbstractEdListElement& element) {
-    return element.IsValid() ? static_cast<std::uint32_t>(element.GetRecNum()) : 0;
-}
 
 // Writes one field of either preferences record. Tests can make the write fail by the field's name.
 template <class Record, class Member, class Value>
@@ -83,10 +80,9 @@ COMPANY_TEXT(PsTaxFormPhone, PsTaxFormPhone)
         return Class(static_cast<std::int32_t>(PayrollPrefs().Read(&PayrollRecord::Name))); \
     }                                                                                       \
     bool CPayrollDynPrefs::Set##Name(const Class& value) {                                  \
-        return WriteField(PayrollPrefs(), #Name, &PayrollRecord::Name, NumberOf(value));    \
+        return WriteField(PayrollPrefs(), #Name, &PayrollRecord::Name, ReferenceTo(value)); \
     }
 #include "host/companysettings/payrollfields.inc"
-#include "host/companysettings/prefs.h"
 #undef VALUE
 #undef COUNTER
 #undef TEXT
@@ -99,7 +95,7 @@ void CPayrollDynPrefs::GetServiceLiabAccnt(CAccnt& into) const {
 bool CPayrollDynPrefs::SetServiceLiabAccnt(const CAccnt& account, const char* nameOnServer) {
     if (IsRefused(StoreOperation::Write, {.table = "ServiceLiabAccnt"})) return false;
     return PayrollPrefs().Write([&](PayrollRecord& record) {
-        record.ServiceLiabAccnt = NumberOf(account);
+        record.ServiceLiabAccnt = ReferenceTo(account);
         record.ServiceLiabAccntNameOnServer = CutToWidth(Util::TextView(nameOnServer), nameOnServerWidth);
     });
 }

@@ -30,6 +30,8 @@ public:
             RollbackOnExit transaction;
             if (transaction && Store(change) && transaction.Commit()) return true;
             Log::Error(notWritten, m_table.Core().Name(), "refused");
+        } catch (const StoreError& error) {
+            CompanyFile::Report(error);
         } catch (const std::exception& e) {
             Log::Error(notWritten, m_table.Core().Name(), e.what());
         }

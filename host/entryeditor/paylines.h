@@ -11,6 +11,7 @@
 class CCalcPayItem;
 class CPayItem;
 
+// Whether the item was loaded from the file, even if it is deleted.
 bool IsRead(const CPayItem& item);
 // Whether the item is a company contribution or a company-paid tax.
 bool IsCompanyPaid(const CPayItem& item);

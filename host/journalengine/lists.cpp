@@ -11,7 +11,7 @@ const std::set<TViewType>& PayrollViews() {
     return views;
 }
 
-// The views are numbers of ours, never texts from outside.
+// The views are integers, so they can safely be written into the SQL.
 std::string ViewCondition(const TCritType& criteria) {
     if (criteria.kind == TCritType::allKinds) return {};
     const bool given = criteria.kind == TCritType::givenViews;

@@ -77,7 +77,8 @@ bool TransTag::ReadTrans(std::uint32_t trans, TransTag* buffer, TransLock*, std:
     if (!buffer) return false;
     // The header and the lines are read separately, and another process may write the transaction in between. Every
     // write changes the modification time, which detects that.
-    for (std::int32_t attempts = maxReadAttempts; attempts > 0; --attempts) try {
+    std::int32_t attempts = maxReadAttempts;
+    for (; attempts > 0; --attempts) try {
             buffer->Clear();
             if (!TransTable().Load(trans, buffer->m_master.m_fields)) break;
             const bool complete = buffer->ReadLines(trans);
@@ -92,6 +93,7 @@ bool TransTag::ReadTrans(std::uint32_t trans, TransTag* buffer, TransLock*, std:
             ReportFailedRead(error);
             break;
         }
+    if (attempts == 0) ReportFailedRead(); // the transaction exists, but it kept changing
     buffer->Clear();
     return false;
 }

@@ -1,6 +1,8 @@
 #include "host/ledgerentries/customfields.h"
 
-#include "host/recordstore/element.h"
+#include "host/corekit/text.h"
+#include "host/hostbase/texts.h"
+#include "host/storehost/recordtable.h"
 
 #include <algorithm>
 #include <string>
@@ -37,8 +39,7 @@ const RecordTable<Definitions>& Table() {
 constexpr std::uint32_t recordNumber = 1;
 
 void Fill(CustomNameField& field, const Definition& definition) {
-    const std::string label = CutToWidth(definition.label, sizeof field.label - 1);
-    std::copy_n(label.begin(), std::min(label.size(), sizeof field.label - 1), field.label);
+    CopyText(field.label, sizeof field.label, definition.label);
     field.forCustomers = definition.forCustomers;
     field.forVendors = definition.forVendors;
     field.forEmployees = definition.forEmployees;
@@ -59,9 +60,8 @@ bool SaveCustomNameFields(const CustomNameFields* fields) {
     if (!fields) return false;
     Definitions now;
     for (const CustomNameField& field : fields->fields) {
-        const auto* end = std::find(std::begin(field.label), std::end(field.label), '\0');
         now.fields.push_back(
-            {std::string(std::begin(field.label), end), field.forCustomers, field.forVendors, field.forEmployees});
+            {std::string(Util::FieldText(field.label)), field.forCustomers, field.forVendors, field.forEmployees});
     }
     Definitions before;
     if (Table().Load(recordNumber, before)) return Table().Update(recordNumber, before, now);

@@ -1,5 +1,5 @@
 #pragma once
-// Every list record of the company that is no employee, and the payroll item lines of transactions.
+// All list records except employees, and the payroll item lines of transactions.
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/ledgerentries/customfields.h"

@@ -3,6 +3,7 @@
 #include "host/hostbase/storeddate.h"
 #include "host/ledgerentries/hooks.h"
 #include "host/ledgerentries/testing.h"
+#include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
 #include "host/small/statereset.h"
 #include "host/storehost/failedreads.h"
@@ -34,11 +35,6 @@ constexpr SpecialLaw specialLaws[] = {
     {MedicareEmployee, MedicareEmployeeLaw},
     {MedicareCompany, MedicareCompanyLaw},
 };
-
-// Returns the number to store as a reference to that record, or 0 if it is invalid or not stored yet.
-std::uint32_t Reference(const CAbstractEdListElement& element) {
-    return element.IsValid() ? static_cast<std::uint32_t>(element.GetRecNum()) : 0;
-}
 } // namespace
 
 const RecordTable<PayItemRecord>& PayItemRecord::Table() {
@@ -126,14 +122,14 @@ void CPayItem::SetStateID(Util::TextView text) {
 }
 
 void CPayItem::SetExpenseAccount(const CAccnt& account) {
-    m_item.Set(&PayItemRecord::expenseAccount, Reference(account));
+    m_item.Set(&PayItemRecord::expenseAccount, ReferenceTo(account));
 }
 
 void CPayItem::SetLiabilityAccount(const CAccnt& account) {
-    m_item.Set(&PayItemRecord::liabilityAccount, Reference(account));
+    m_item.Set(&PayItemRecord::liabilityAccount, ReferenceTo(account));
 }
 
-void CPayItem::SetTaxAuthority(const CName& agency) { m_item.Set(&PayItemRecord::taxAuthority, Reference(agency)); }
+void CPayItem::SetTaxAuthority(const CName& agency) { m_item.Set(&PayItemRecord::taxAuthority, ReferenceTo(agency)); }
 
 // ---- rates
 

@@ -4,6 +4,7 @@
 #include "host/hostbase/money.h"
 #include "host/ledgerentries/ratehistory.h"
 #include "host/ledgerentries/salesrepsearch.h"
+#include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/statement.h"
 
@@ -75,7 +76,7 @@ void CWorkersCompCode::DumpRateHistory() const {
 }
 
 void CSalesRep::SetAssociatedName(const CName& name, ChangeCallback*) {
-    m_rep.Set(&SalesRepRecord::associatedName, static_cast<std::uint32_t>(name.IsValid() ? name.GetRecNum() : 0));
+    m_rep.Set(&SalesRepRecord::associatedName, ReferenceTo(name));
 }
 
 bool HasSalesRep(const CName& name) {

@@ -1,6 +1,9 @@
 #include "host/ledgerentries/taxability.h"
 #include "host/ledgerentries/testing.h"
+#include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
+
+#include <algorithm>
 
 namespace {
 constexpr std::int32_t rowNameWidth = 42;
@@ -8,14 +11,13 @@ constexpr std::int32_t rowNameWidth = 42;
 
 void CTaxabilityList::LoadFor(const CCPayItem& item) {
     m_rows.clear();
-    const CPayItem stored(item.GetRecNum());
+    const std::vector<AffectedTax> affected = item.GetAffectedTaxes();
     CCPayItem tax;
     EdListViewIter items(GetPayItemListPtr(), AllRecordsView, ShowInactive);
     for (items.First(tax); tax.IsValid(); items.Next(tax)) {
         if (!tax.IsTax()) continue;
-        m_rows.push_back({.item = tax,
-                          .name = CutToWidth(tax.GetName(), rowNameWidth),
-                          .affectsTax = stored.AffectsTax(tax.GetRecNum())});
+        const bool affectsTax = std::ranges::count(affected, ReferenceTo(tax), &AffectedTax::item) != 0;
+        m_rows.push_back({.item = tax, .name = CutToWidth(tax.GetName(), rowNameWidth), .affectsTax = affectsTax});
     }
 }
 

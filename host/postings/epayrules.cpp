@@ -40,7 +40,7 @@ EPayRules EPayRules::Add(const std::string& name, const std::array<std::string, 
 }
 
 Util::TString EPayRules::GetCode(std::int32_t index) const {
-    return index >= 0 && index < 3 ? m_codes[static_cast<std::size_t>(index)] : std::string();
+    return index >= 0 && index < std::ssize(m_codes) ? m_codes[static_cast<std::size_t>(index)] : std::string();
 }
 
 Util::TString EPayRules::GetName() const { return m_name; }

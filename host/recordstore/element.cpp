@@ -23,6 +23,8 @@ LockHold TakeElementLock(const CAbstractEdListElement& element, std::int32_t rec
     return ::TakeElementLock(element.GetListType(), static_cast<std::uint32_t>(record), info);
 }
 
+void AdvanceModTime(ListRecord& record) { record.modified = std::max(Clock::Seconds(), record.modified + 1); }
+
 // Runs `work` on the company file. A store error is reported and makes the result false.
 template <class Work>
 bool Attempt(Work work) {
@@ -262,8 +264,7 @@ bool CAbstractEdListElement::StoreNew() {
 
 bool CAbstractEdListElement::StoreChanges() {
     if (!IsValid()) return false;
-    ListRecord& common = EditCommon();
-    common.modified = std::max(Clock::Seconds(), common.modified + 1);
+    AdvanceModTime(EditCommon());
     const auto record = static_cast<std::uint32_t>(m_record);
     if (!Part(1)) {
         if (!Part(0)->Update(record)) return false;
@@ -330,6 +331,7 @@ bool CAbstractEdListElement::DeleteElement(std::int32_t, std::int32_t, std::int3
     if (!hold) return false;
     ClearNeedsToBeWritten();
     EditCommon().deleted = 1;
+    AdvanceModTime(EditCommon());
     const bool done = Attempt([&] { return Part(0)->Update(static_cast<std::uint32_t>(m_record)); });
     if (!done) {
         ClearNeedsToBeWritten();

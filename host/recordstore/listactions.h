@@ -18,6 +18,11 @@ void EdListDoEdit(const EdListTag* list, std::int32_t mode);
 // process has not locked the list, the records belong to different lists, or a write fails.
 std::int32_t EdListDoMerge(const CAbstractEdListElement& from, const CAbstractEdListElement& into);
 
+// Returns the number under which other records refer to a list record, or 0 if it is invalid or not stored yet.
+inline std::uint32_t ReferenceTo(const CAbstractEdListElement& element) {
+    return element.IsValid() ? static_cast<std::uint32_t>(element.GetRecNum()) : 0;
+}
+
 // Modules that store references to list records register a function that updates them, during static initialization.
 // The function returns false on failure.
 using MoveReferences = std::function<bool(std::int32_t listType, std::uint32_t from, std::uint32_t into)>;

@@ -161,7 +161,9 @@ void Fill() {
     database.guid = Util::Guid();
     database.storedVersion = CompanyFile::dataVersion;
     StoreProperty("guid", database.guid);
+    const FailureWatch filling;
     for (std::size_t i = 0; i < Fillers().size(); ++i) Fillers()[i]();
+    if (filling.Failed()) Fail(StoreError::Kind::Failed, CompanyFile::LastError());
     StoreProperty("schema", SchemaMark());
     change.Commit();
 }

@@ -43,7 +43,8 @@ Util::TString DepositAccountKindName(std::int32_t kind) { return NameIn(accountK
 
 Util::TString Masked(Util::TextView number) {
     std::string masked(number);
-    std::int32_t shown = 4;
+    constexpr std::int32_t charactersShown = 4;
+    std::int32_t shown = charactersShown;
     for (auto c = masked.rbegin(); c != masked.rend(); ++c) {
         if (std::isalnum(static_cast<unsigned char>(*c)) && shown-- <= 0) *c = 'X';
     }

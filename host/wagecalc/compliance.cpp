@@ -74,6 +74,7 @@ Util::Status CPayrollEmployee::SaveComplianceItemSetting(Util::TextView domain, 
                           setting.name, setting.value, setting.rulesVersion, setting.description});
         return stored ? Util::Status::GetSucceeded() : Util::Status::GetFailed();
     } catch (const StoreError& error) {
+        CompanyFile::Report(error);
         Util::Status status = Util::Status::GetFailed();
         status.SetMessage(error.what());
         return status;

@@ -1,6 +1,6 @@
 #include "host/wagecalc/hrdata.h"
 
-#include "host/recordstore/element.h"
+#include "host/hostbase/texts.h"
 
 #include <cstring>
 
@@ -34,11 +34,9 @@ std::string_view HrPart::Text(HrText field) const {
 }
 
 void HrPart::SetText(HrText field, std::string_view text) {
-    std::string cut = CutToWidth(text, field.size - 1);
-    for (std::int32_t width = field.size - 1; cut.size() >= field.size;) cut = CutToWidth(text, --width);
     char* at = Edit().bytes.data() + field.position;
     std::memset(at, 0, field.size);
-    std::memcpy(at, cut.data(), cut.size());
+    CopyText(at, field.size, text);
 }
 
 std::int32_t HrPart::Number(std::uint16_t position) const {

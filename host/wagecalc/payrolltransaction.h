@@ -30,7 +30,7 @@ public:
     virtual const DateType32& GetDate() const = 0;
     virtual bool IsEverAccepted() const = 0;   // by the payroll service
     virtual bool IsSentUnanswered() const = 0; // posted without a reply: the service may have it
-    // The transaction before the current change. Call the two after this one only if it returns true.
+    // Whether the state before the current change is known, which GetOldOnlineState and WasOldEverSent need.
     virtual bool HasOldTransactionData() const = 0;
     virtual OnlineStateType GetOldOnlineState() const = 0;
     virtual bool WasOldEverSent() const = 0;

@@ -57,7 +57,7 @@ std::map<std::uint32_t, Quarters> SumLines(std::uint32_t employee, std::int32_t 
     return sums;
 }
 
-// A record that keeps its amounts is not written.
+// Skips the records whose amounts are unchanged.
 void WriteQuarters(const PayYear& key, const Quarters& quarters) {
     Statement write("INSERT INTO pay_year VALUES(?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8) ON CONFLICT DO UPDATE SET "
                     "(amount, wageBase, tipsWageBase, incomeSubjectToTax) = (?5, ?6, ?7, ?8) WHERE "
@@ -90,7 +90,7 @@ bool Rewrite(std::span<const PayYear> changed) {
     return true;
 }
 
-// Another version of the program has last used the file. It may not have kept the records.
+// Runs when the file was last used by another version of the program, which may not have updated the records.
 void RebuildAll() {
     std::set<std::pair<std::uint32_t, std::int32_t>> years;
     for (Statement dates("SELECT DISTINCT l.employee, t.payrollDate" + CountedLines()); dates.Step();)

@@ -121,8 +121,35 @@ TEST_F(PayItems, ThatCannotBeReadAreNotCreatedAgain) {
     SetStartupDDItem();
     const std::int32_t count = EdListGetTot(GetPayItemListPtr(), AllRecordsView);
     Refuse(StoreOperation::Read, {.table = "pay_item"});
-    SetStartupDDItem();
+    EXPECT_FALSE(SetStartupDDItem());
     EXPECT_EQ(EdListGetTot(GetPayItemListPtr(), AllRecordsView), count);
+}
+
+TEST_F(PayItems, StartupItemsAreCreatedTogetherOrNotAtAll) {
+    Refuse(StoreOperation::Write, {.table = "pay_item"}, 1, lockUnavailable, 2); // the third tax
+    EXPECT_FALSE(SetStartupPayItem(0));
+    EXPECT_EQ(EdListGetTot(GetPayItemListPtr(), AllRecordsView), 0);
+    ASSERT_TRUE(SetStartupPayItem(0));
+    EXPECT_TRUE(IsTaxabilitySetToDefault(&CCPayItem().FindSpecialPayItem(SpecialSalary)));
+}
+
+TEST_F(PayItems, AFailedReadDoesNotEmptyTheTaxCheckList) {
+    ASSERT_TRUE(SetStartupPayItem(0));
+    const CCPayItem salary = CCPayItem().FindSpecialPayItem(SpecialSalary);
+    Refuse(StoreOperation::Read, {.table = "pay_item", .record = static_cast<std::uint32_t>(salary.GetRecNum())});
+    CTaxabilityList list;
+    list.LoadFor(salary);
+    EXPECT_TRUE(list.GetAffectsTax(0));
+}
+
+TEST_F(PayItems, NoCompanyFileIsCreatedIfAnInitialRecordCannotBeStored) {
+    static bool failOnce = false;
+    failOnce = true;
+    CompanyFile::OnCreate([] {
+        if (std::exchange(failOnce, false)) AccountRecord::Table().Insert({}, 1); // a special account has that number
+    });
+    EXPECT_THROW(CompanyFile::Create(":memory:"), StoreError);
+    EXPECT_EQ(CompanyFile::Active(), nullptr);
 }
 
 TEST_F(PayItems, NamesStayUnique) {
@@ -239,7 +266,9 @@ TEST_F(PayItems, WagesAffectEveryTaxByDefault) {
     EXPECT_TRUE(state.TaxSetDefaultItems());
     EXPECT_TRUE(salary.AffectsTax(state.GetRecNum()));
     EXPECT_TRUE(IsTaxabilitySetToDefault(&salary));
-    RewriteFUTA(0);
+    Refuse(StoreOperation::Write, {.table = "pay_item"});
+    EXPECT_FALSE(RewriteFUTA(0));
+    EXPECT_TRUE(RewriteFUTA(0));
     EXPECT_EQ(CCPayItem().FindSpecialPayItem(FederalUnemployment).GetFUTA_Credit(), 0);
 }
 

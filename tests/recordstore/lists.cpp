@@ -154,8 +154,10 @@ TEST_F(Lists, RecordsCanBeWrittenAndDeletedDuringAWalk) {
 
 TEST_F(Lists, DeletedRecordKeepsItsNameButIsNoLongerFound) {
     const std::int32_t record = Make("old");
+    const std::int64_t modified = Thing(record).GetModTimeStamp();
     ASSERT_TRUE(Thing(record).DeleteElement());
     Thing thing(record);
+    EXPECT_GT(thing.GetModTimeStamp(), modified);
     EXPECT_FALSE(thing.IsValid());
     EXPECT_EQ(thing.GetName(), "old");
     EXPECT_FALSE(thing.AcquireWriteLock());
