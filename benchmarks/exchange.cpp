@@ -30,8 +30,8 @@ BENCHMARK(ExchangeAsOfx)->Unit(benchmark::kMillisecond)->Repetitions(5);
 
 void Copy(const OEDataObj& object, pugi::xml_node to) {
     const OEContent& content = object.GetContent();
-    for (const OEContent::Value& value : content.values) {
-        const std::string text(content.TextOf(value));
+    for (const OEValue value : content.values) {
+        const std::string text(value.text);
         to.append_child(OETagDictionary::GetName(value.tag)).text().set(text.c_str());
     }
     for (const OEContent::Child& child : content.children)

@@ -505,10 +505,9 @@ private:
     }
 
     void TakeDeletions(const OEDataObj& data, Kind kind) {
-        const OEContent& content = data.GetContent();
-        for (const OEContent::Value& value : content.values) {
+        for (const OEValue value : data.GetContent().values) {
             if (value.tag != Of(kind).deletedId) continue;
-            const std::string text(content.TextOf(value));
+            const std::string text(value.text);
             if (text == "^@~*") continue;
             const std::int64_t id = std::strtoll(text.c_str(), nullptr, 10);
             const auto held = m_account->Find(kind, id);

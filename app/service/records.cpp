@@ -14,25 +14,15 @@
 
 namespace {
 
-template <class List, class Tag>
-bool Has(const List& list, Tag tag, Tag List::value_type::*of) {
-    return std::ranges::find(list, tag, of) != list.end();
-}
-
 // `deep` also completes the aggregates that both have.
 void Complete(OEDataObj& changed, OEDataObj& before, bool deep) {
     OEContent& now = changed.GetContent();
     OEContent& old = before.GetContent();
-    std::vector<OEContent::Value> values = now.values;
-    for (OEContent::Value value : old.values) {
-        if (Has(now.values, value.tag, &OEContent::Value::tag)) continue;
-        const std::string_view text = old.TextOf(value);
-        value.offset = static_cast<std::uint32_t>(now.texts.size());
-        now.texts += text;
-        values.push_back(value);
+    std::vector<OEValue> missing;
+    for (const OEValue value : old.values) {
+        if (!now.values.Has(value.tag)) missing.push_back(value);
     }
-    std::ranges::stable_sort(values, {}, &OEContent::Value::tag);
-    now.values = std::move(values);
+    for (const OEValue& value : missing) now.values.Add(value);
 
     std::vector<OEContent::Child> children = now.children;
     for (OEContent::Child& child : old.children) {
@@ -60,10 +50,7 @@ void DropLists(OEDataObj& object, OETagID butThese) {
 } // namespace
 
 std::string_view ValueOf(const OEDataObj& object, OETagID element) {
-    const OEContent& content = object.GetContent();
-    const auto found = std::ranges::find(content.values, element, &OEContent::Value::tag);
-    if (found == content.values.end()) return {};
-    const std::string_view text = content.TextOf(*found);
+    const std::string_view text = object.GetContent().values.Find(element).text;
     return text == ofx::NoValue || text == ofx::EmptyText ? std::string_view() : text;
 }
 
@@ -108,8 +95,9 @@ std::string Named(Kind kind, const OEDataObj& record) {
 }
 
 void DropValues(OEDataObj& object, std::initializer_list<OETagID> elements) {
-    std::erase_if(object.GetContent().values,
-                  [&](const OEContent::Value& value) { return std::ranges::count(elements, value.tag) != 0; });
+    object.GetContent().values.EraseIf([&](const OEValue& value) {
+        return std::ranges::count(elements, value.tag) != 0;
+    });
 }
 
 void KeepIdentityOnly(OEDataObj& record) {
@@ -117,8 +105,7 @@ void KeepIdentityOnly(OEDataObj& record) {
         OE_ID_HALVPS_VXUNIQUEID,  OE_ID_HALVPS_EMPID, OE_ID_HALVPS_PITEMID,    OE_ID_HALVPS_PAYCHKID,
         OE_ID_HALVPS_PAYROLLTXID, OE_ID_HALVPS_DTTX,  OE_ID_HALVPS_PAYCHKTYPE, OE_ID_HALVPS_PAYROLLTXTYPE};
     OEContent& content = record.GetContent();
-    std::erase_if(
-        content.values, [](const OEContent::Value& value) { return std::ranges::count(identity, value.tag) == 0; });
+    content.values.EraseIf([](const OEValue& value) { return std::ranges::count(identity, value.tag) == 0; });
     for (const OEContent::Child& child : content.children) delete child.object;
     content.children.clear();
 }

@@ -13,7 +13,7 @@ OEBuffer::OEBuffer(std::uint32_t initial, std::uint32_t growth) : m_growth(growt
 }
 
 void OEBuffer::Enlarge(std::uint32_t more) {
-    const std::uint64_t needed = std::uint64_t{m_length} + more;
+    const std::uint64_t needed = std::uint64_t{m_start} + m_length + more;
     if (needed > UINT32_MAX) throw std::bad_alloc();
     const std::uint64_t wanted = std::max({needed, std::uint64_t{m_size} + m_growth, std::uint64_t{m_size} * 3 / 2});
     const auto size = static_cast<std::uint32_t>(std::min<std::uint64_t>(wanted, UINT32_MAX));
@@ -33,19 +33,18 @@ void OEBuffer::Append(const void* data, std::uint32_t size) {
 std::uint32_t OEBuffer::Read(std::uint32_t offset, void* out, std::uint32_t size) const {
     if (offset >= m_length) return 0;
     const std::uint32_t given = std::min(size, m_length - offset);
-    std::memcpy(out, m_data.get() + offset, given);
+    std::memcpy(out, GetData() + offset, given);
     return given;
 }
 
 void OEBuffer::RemoveFront(std::uint32_t size) {
     const std::uint32_t removed = std::min(size, m_length);
-    if (!removed) return;
+    m_start += removed;
     m_length -= removed;
-    std::memmove(m_data.get(), m_data.get() + removed, m_length);
 }
 
 void OEBuffer::Replace(const void* data, std::uint32_t size) {
     const std::string copy(static_cast<const char*>(data), size);
-    m_length = 0;
+    m_start = m_length = 0;
     Append(copy.data(), size);
 }

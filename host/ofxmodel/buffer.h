@@ -17,15 +17,15 @@ public:
     void RemoveFront(std::uint32_t size);
     void Replace(const void* data, std::uint32_t size); // replaces everything; `data` may point into the buffer
 
-    char* GetData() { return m_data.get(); }
-    const char* GetData() const { return m_data.get(); }
+    char* GetData() { return m_data.get() + m_start; }
+    const char* GetData() const { return m_data.get() + m_start; }
     std::uint32_t GetLength() const { return m_length; }
-    std::string_view View() const { return {m_data.get(), m_length}; }
+    std::string_view View() const { return {GetData(), m_length}; }
 
     // Reserve returns space for `size` more bytes at the end; Grow then adds the bytes written there to the content.
     char* Reserve(std::uint32_t size) {
-        if (size > m_size - m_length) Enlarge(size);
-        return m_data.get() + m_length;
+        if (size > m_size - m_start - m_length) Enlarge(size);
+        return GetData() + m_length;
     }
     void Grow(std::uint32_t size) { m_length += size; }
 
@@ -37,6 +37,7 @@ private:
     };
     std::unique_ptr<char, Free> m_data;
     std::uint32_t m_size = 0;
+    std::uint32_t m_start = 0; // of the content; the bytes before it were removed
     std::uint32_t m_length = 0;
     std::uint32_t m_growth;
 };

@@ -47,10 +47,10 @@ private:
     template <class Filter>
     bool WriteElements(const OEContent& content, Filter wanted) {
         bool good = true;
-        for (const OEContent::Value& value : content.values) {
+        for (const OEValue value : content.values) {
             if (!wanted(value.tag)) continue;
             const ofx::Element* const element = ofx::FindElement(value.tag);
-            if (element) WriteValue(*element, element->WordFor(content.TextOf(value)));
+            if (element) WriteValue(*element, element->WordFor(value.text));
             else good = false;
         }
         for (const OEContent::Child& child : content.children)

@@ -71,19 +71,18 @@ OENetStatus OENetRequest::Post(const char* url, OEBuffer* body, const char* head
     const std::string address = url ? url : "";
     const std::string lines = std::string(headers ? headers : "") + "Content-Type: application/x-ofx\r\n" +
                               (m_access.m_agent.empty() ? "" : "User-Agent: " + m_access.m_agent + "\r\n");
-    const std::string content(body ? body->View() : std::string_view());
+    std::string content(body ? body->View() : std::string_view());
     if (Recording()) hooks.posts.push_back({address, lines, content, m_timeout, m_access.m_agent});
     if (const auto forced = std::exchange(hooks.post, std::nullopt)) return *forced;
     m_access.Notify(OEOpConnecting);
-    Outcome outcome =
-        hooks.transport ? ExchangeWithTestTransport(address, lines, content) : Exchange(address, lines, content);
+    Outcome outcome = hooks.transport ? ExchangeWithTestTransport(address, lines, content)
+                                      : Exchange(address, lines, std::move(content));
     m_reply = std::move(outcome.reply);
     return m_aborted ? OENetAborted : outcome.status;
 }
 
-OENetRequest::Outcome OENetRequest::Exchange(const std::string& url, const std::string& headers,
-                                             const std::string& body) {
-    HttpRequest request{.method = "POST", .url = url, .headers = headers, .body = body};
+OENetRequest::Outcome OENetRequest::Exchange(const std::string& url, const std::string& headers, std::string body) {
+    HttpRequest request{.method = "POST", .url = url, .headers = headers, .body = std::move(body)};
     if (m_timeout > 0) request.connectLimit = request.idleLimit = static_cast<std::uint32_t>(m_timeout) * 1000;
     request.progress = [this](HttpPhase phase, std::uint64_t soFar, std::uint64_t total) {
         return Notify(phase == HttpPhase::Sending, soFar, total);

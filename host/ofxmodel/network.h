@@ -41,7 +41,7 @@ private:
         OENetStatus read = OENetGood; // the result of ReadReply
     };
     struct Outcome;
-    Outcome Exchange(const std::string& url, const std::string& headers, const std::string& body);
+    Outcome Exchange(const std::string& url, const std::string& headers, std::string body);
     Outcome ExchangeWithTestTransport(const std::string& url, const std::string& headers, const std::string& body);
     bool Notify(bool sending, std::uint64_t soFar, std::uint64_t total); // false once aborted
 

@@ -12,14 +12,6 @@ namespace {
 
 std::atomic<std::int32_t> liveObjects = 0;
 
-auto ValuesOf(OEContent& content, OETagID tag) {
-    return std::ranges::equal_range(content.values, tag, {}, &OEContent::Value::tag);
-}
-
-auto ValuesOf(const OEContent& content, OETagID tag) {
-    return std::ranges::equal_range(content.values, tag, {}, &OEContent::Value::tag);
-}
-
 auto ChildrenOf(OEContent& content, std::uint32_t key) {
     return std::ranges::equal_range(content.children, key, {}, &OEContent::Child::key);
 }
@@ -29,31 +21,11 @@ auto ChildrenOf(const OEContent& content, std::uint32_t key) {
 }
 
 std::string_view ValueOf(const OEContent& content, OETagID tag, std::uint32_t index = 0) {
-    const auto found = ValuesOf(content, tag);
-    return index < found.size() ? content.TextOf(found[index]) : std::string_view();
+    return content.values.Find(tag, index).text;
 }
 
-OEContent::Value NewValue(OEContent& content, OETagID tag, std::string_view text) {
-    const auto offset = static_cast<std::uint32_t>(content.texts.size());
-    content.texts += text;
-    return {static_cast<std::uint16_t>(tag), 0, offset, static_cast<std::uint32_t>(text.size())};
-}
-
-void AddValue(OEContent& content, OETagID tag, std::string_view text) {
-    const OEContent::Value value = NewValue(content, tag, text);
-    content.values.insert(ValuesOf(content, tag).end(), value);
-}
-
-// Reuses the space of the previous text if the new one fits.
-OEContent::Value& PutValue(OEContent& content, OETagID tag, std::string_view text) {
-    const auto found = ValuesOf(content, tag);
-    if (found.empty()) return *content.values.insert(found.end(), NewValue(content, tag, text));
-    OEContent::Value& value = found.front();
-    if (text.size() > value.length) return value = NewValue(content, tag, text);
-    text.copy(content.texts.data() + value.offset, text.size());
-    value.length = static_cast<std::uint32_t>(text.size());
-    value.plain = 0;
-    return value;
+void PutValue(OEContent& content, OETagID tag, std::string_view text, bool plain = false) {
+    content.values.Put({static_cast<std::uint16_t>(tag), plain, text});
 }
 
 void InsertChild(OEContent& content, std::uint32_t key, OEDataObj* child) {
@@ -100,7 +72,7 @@ void OEDataObj::SetTag(OETagID tag) {
 }
 
 bool OEDataObj::ValidateTag(OETagID element) const {
-    return !ValuesOf(m_content, element).empty() || !ChildrenOf(m_content, element).empty() ||
+    return m_content.values.Has(element) || !ChildrenOf(m_content, element).empty() ||
            !ChildrenOf(m_content, element | OEContent::List).empty();
 }
 
@@ -108,15 +80,17 @@ bool OEDataObj::IsTagRequired(OETagID element) const { return ofx::IsRequired(m_
 
 bool OEDataObj::AllRequiredPresent() const { return ofx::HasRequired(*this, &ofx::Aggregate::required); }
 
-bool OEDataObj::AnyValidPresent() const { return !m_content.values.empty() || !m_content.children.empty(); }
+bool OEDataObj::AnyValidPresent() const { return m_content.values.Count() != 0 || !m_content.children.empty(); }
 
 void OEDataObj::PutText(OETagID tag, const OEString& text) { PutValue(m_content, tag, text.View()); }
 
-void OEDataObj::AddText(OETagID tag, const OEString& text) { AddValue(m_content, tag, text.View()); }
+void OEDataObj::AddText(OETagID tag, const OEString& text) {
+    m_content.values.Add({static_cast<std::uint16_t>(tag), false, text.View()});
+}
 
 void OEDataObj::PutAmount(OETagID tag, const OEPayrollAmount& amount) {
     const OEString text = amount.GetText();
-    PutValue(m_content, tag, amount.IsEmpty() ? ofx::NoValue : text.View()).plain = !amount.IsDollar();
+    PutValue(m_content, tag, amount.IsEmpty() ? ofx::NoValue : text.View(), !amount.IsDollar());
 }
 
 void OEDataObj::PutAmountText(OETagID tag, const OEString& text) {
@@ -134,9 +108,7 @@ void OEDataObj::PutNumber(OETagID tag, std::int32_t number) {
     PutValue(m_content, tag, {text, std::to_chars(text, text + sizeof text, number).ptr});
 }
 
-std::uint32_t OEDataObj::NumOf(OETagID tag) const {
-    return static_cast<std::uint32_t>(ValuesOf(m_content, tag).size());
-}
+std::uint32_t OEDataObj::NumOf(OETagID tag) const { return m_content.values.CountOf(tag); }
 
 OEString OEDataObj::TextOf(OETagID tag, std::uint32_t index) const {
     const std::string_view text = ValueOf(m_content, tag, index);
@@ -144,20 +116,22 @@ OEString OEDataObj::TextOf(OETagID tag, std::uint32_t index) const {
 }
 
 bool OEDataObj::HasText(OETagID tag, const OEString& text) const {
-    return std::ranges::any_of(
-        ValuesOf(m_content, tag), [&](const auto& value) { return m_content.TextOf(value) == text.View(); });
+    for (const OEValue value : m_content.values) {
+        if (value.tag == tag && value.text == text.View()) return true;
+    }
+    return false;
 }
 
 OEString OEDataObj::RawOf(OETagID tag) const { return OEString(ValueOf(m_content, tag)); }
 
 OEPayrollAmount OEDataObj::AmountOf(OETagID tag) const {
-    const auto found = ValuesOf(m_content, tag);
+    const OEValue found = m_content.values.Find(tag);
     std::optional<OEPayrollAmount> amount;
-    if (!found.empty()) amount = OEPayrollAmount::Read(m_content.TextOf(found.front()));
+    if (found.tag == tag) amount = OEPayrollAmount::Read(found.text);
     if (!amount) {
         amount.emplace();
         amount->SetEmpty();
-    } else if (found.front().plain) amount->SetDollar(false);
+    } else if (found.plain) amount->SetDollar(false);
     return *amount;
 }
 

@@ -5,6 +5,7 @@
 #include "host/ofxmodel/codes.h"
 #include "host/ofxmodel/datetime.h"
 #include "host/ofxmodel/string.h"
+#include "host/ofxmodel/values.h"
 #include "ofxmodel/tags.h"
 
 #include <cstdint>
@@ -17,26 +18,16 @@
 class OEFactory;
 class OEDataObj;
 
-// The content of an object: its values by ascending tag, their concatenated texts, then its aggregates and its lists,
-// each by ascending tag.
+// The content of an object: its values, then its aggregates and its lists, each by ascending tag.
 struct OEContent {
-    struct Value {
-        std::uint16_t tag;
-        std::uint16_t plain; // set for an amount that is not in dollars
-        std::uint32_t offset;
-        std::uint32_t length;
-    };
     struct Child {
         std::uint32_t key; // the tag, plus List for list entries, which therefore sort last
         OEDataObj* object;
     };
     static constexpr std::uint32_t List = 0x10000;
 
-    std::vector<Value> values;
-    std::string texts;
+    OEValues values;
     std::vector<Child> children;
-
-    std::string_view TextOf(const Value& value) const { return {texts.data() + value.offset, value.length}; }
 };
 
 class OEDataObj {

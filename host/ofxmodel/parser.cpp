@@ -77,6 +77,11 @@ public:
     OEDataObj* Failing() const { return m_failing; }
 
 private:
+    struct Value {
+        std::uint16_t tag;
+        std::size_t offset; // in m_texts
+        std::size_t length;
+    };
     struct Open {
         OEDataObj* object;
         const ofx::Aggregate* aggregate;
@@ -146,8 +151,9 @@ private:
         const Open& last = m_open.back();
         OEContent& content = last.object->GetContent();
         if (!last.sorted) SortValues(last.firstValue);
-        content.values.assign(m_values.begin() + static_cast<std::ptrdiff_t>(last.firstValue), m_values.end());
-        content.texts.assign(m_texts, last.firstText);
+        content.values.Reserve(m_values.size() - last.firstValue, m_texts.size() - last.firstText);
+        for (const Value& value : std::span(m_values).subspan(last.firstValue))
+            content.values.Add({value.tag, false, std::string_view(m_texts).substr(value.offset, value.length)});
         m_values.resize(last.firstValue);
         m_texts.resize(last.firstText);
         SortChildren(content.children);
@@ -236,8 +242,7 @@ private:
             const bool again = element.tag == before && element.kind != ofx::Kind::Texts;
             if (element.tag < before || again) parent.sorted = false;
         }
-        m_values.push_back({element.tag, 0, static_cast<std::uint32_t>(offset - parent.firstText),
-                            static_cast<std::uint32_t>(m_texts.size() - offset)});
+        m_values.push_back({element.tag, offset, m_texts.size() - offset});
     }
 
     bool SkipEndTag(std::string_view name) {
@@ -318,7 +323,7 @@ private:
     bool m_request;
     std::vector<OEParseException>* m_notes;
     std::vector<Open> m_open;
-    std::vector<OEContent::Value> m_values;
+    std::vector<Value> m_values;
     std::string m_texts;
     std::vector<std::pair<std::string_view, std::size_t>> m_ends;
     std::unordered_set<std::string_view> m_bare; // unknown values without end tag

@@ -24,8 +24,8 @@ using Keep = std::function<bool(const OEDataObj& object, OETagID element)>;
 
 inline void Add(const OEDataObj& object, const std::string& prefix, Elements& to, const Keep& keep) {
     const OEContent& content = object.GetContent();
-    for (const OEContent::Value& value : content.values) {
-        if (keep(object, value.tag)) to.emplace(prefix + OETagDictionary::GetName(value.tag), content.TextOf(value));
+    for (const OEValue value : content.values) {
+        if (keep(object, value.tag)) to.emplace(prefix + OETagDictionary::GetName(value.tag), value.text);
     }
     std::map<std::uint32_t, std::int32_t> counts;
     for (const OEContent::Child& child : content.children) {
