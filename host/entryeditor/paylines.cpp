@@ -9,7 +9,7 @@ std::uint32_t NumberOf(const CAbstractEdListElement& element) {
 
 template <class Element>
 void LoadIfDifferent(Element& element, std::uint32_t record) {
-    if (NumberOf(element) != record) element = Element(static_cast<std::int32_t>(record));
+    if (NumberOf(element) != record) element.SetRecNum(static_cast<std::int32_t>(record));
 }
 
 bool IsUsable(std::uint32_t account) {
@@ -81,7 +81,7 @@ void AddItemTargets(TransTag& trans, const CCalcPayItem& item) {
 }
 
 void ReadItem(const LineRecord& line, CCalcPayItem& item) {
-    if (NumberOf(item) != line.payItem) item.SetPayItem(CCPayItem(static_cast<std::int32_t>(line.payItem)));
+    if (NumberOf(item) != line.payItem) item.SetRecNum(static_cast<std::int32_t>(line.payItem));
     item.amount = line.amount;
     item.wageBase = line.wageBase;
     item.taxableWages = line.incomeSubjectToTax;

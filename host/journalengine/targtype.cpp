@@ -31,7 +31,7 @@ std::uint32_t OwnLineOf(std::uint32_t trans) {
 
 bool MasterType::Read(std::uint32_t trans, std::int32_t recordKind) try {
     TransRecord found;
-    if (!TransTable().Load(trans, found) || found.recordKind != recordKind) return false;
+    if (!TransTable().Load(trans, found) || (recordKind != anyKind && found.recordKind != recordKind)) return false;
     m_fields = std::move(found);
     m_assigned.Clear();
     m_recNum = trans;
@@ -89,7 +89,8 @@ bool TargType::Read(std::uint32_t line, std::int32_t, TViewType view, std::int32
         found.m_master->m_recNum = found.m_line.trans;
         found.m_master->m_stored = true;
     }
-    *this = read ? found : TargType(1, 0, view);
+    if (read) *this = found;
+    else *this = TargType(1, 0, view);
     return read;
 } catch (const StoreError& error) {
     ReportFailedRead(error);

@@ -7,7 +7,6 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/failedreads.h"
-#include "host/storehost/statement.h"
 
 #include <algorithm>
 #include <set>
@@ -81,11 +80,10 @@ bool TransTag::ReadTrans(std::uint32_t trans, TransTag* buffer, TransLock*, std:
     for (; attempts > 0; --attempts) try {
             buffer->Clear();
             if (!TransTable().Load(trans, buffer->m_master.m_fields)) break;
-            const bool complete = buffer->ReadLines(trans);
+            buffer->ReadLines(trans);
             std::uint32_t modTime = 0;
             if (!TransTable().LoadMember(trans, &TransRecord::modTime, modTime)) break;
             if (modTime != buffer->m_master.m_fields.modTime) continue;
-            if (!complete) break;
             buffer->m_master.m_recNum = trans;
             buffer->m_master.m_stored = true;
             return true;
@@ -98,18 +96,13 @@ bool TransTag::ReadTrans(std::uint32_t trans, TransTag* buffer, TransLock*, std:
     return false;
 }
 
-bool TransTag::ReadLines(std::uint32_t trans) {
-    std::vector<std::uint32_t> numbers;
-    Statement statement("SELECT rec FROM line WHERE trans = ? ORDER BY position");
-    for (statement.Bind(1, trans); statement.Step();) numbers.push_back(static_cast<std::uint32_t>(statement.Int(0)));
-    for (const std::uint32_t number : numbers) {
+void TransTag::ReadLines(std::uint32_t trans) {
+    LineTable().LoadEach("trans = ? ORDER BY position", trans, [this](std::uint32_t number) -> LineRecord& {
         TargType& line = AddTarget();
-        const std::int32_t position = line.m_line.position;
-        if (!LineTable().Load(number, line.m_line)) return false;
-        line.m_line.position = position;
         line.m_recNum = number;
-    }
-    return true;
+        return line.m_line;
+    });
+    Renumber(0);
 }
 
 TargType* TransTag::GetTarget(std::int32_t index) {

@@ -62,7 +62,7 @@ public:
     void Clear();
 
 private:
-    bool ReadLines(std::uint32_t trans);
+    void ReadLines(std::uint32_t trans);
     void Renumber(std::int32_t from);
     void RestoreOnRollback();
 

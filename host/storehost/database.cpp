@@ -114,7 +114,7 @@ void Database::WatchOthers() {
     sqlite3_file_control(handle, "main", SQLITE_FCNTL_FILE_POINTER, &file);
     if (!file || !file->pMethods || file->pMethods->iVersion < 2) return;
     if (file->pMethods->xShmMap(file, 0, indexPage, 0, &page) != SQLITE_OK) return;
-    m_index = static_cast<const volatile char*>(page);
+    m_index = static_cast<const volatile std::uint32_t*>(page);
 }
 
 std::uint64_t Database::Version() {

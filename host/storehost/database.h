@@ -88,8 +88,8 @@ private:
     std::unordered_map<std::string, SameText, TextHash, std::equal_to<>> m_statements;
     std::size_t m_prepared = 0;
 
-    using IndexHead = std::array<char, 48>;
-    const volatile char* m_index = nullptr;
+    using IndexHead = std::array<std::uint32_t, 12>;
+    const volatile std::uint32_t* m_index = nullptr;
     IndexHead m_seenHead{};
     std::int64_t m_seenChanges = -1;
     bool m_changed = true;

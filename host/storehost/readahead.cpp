@@ -42,7 +42,7 @@ const void* ReadAhead::Fetch(Database& database, const TableCore& table, const s
     const bool wasted = slot.record == record; // was read ahead, but the file has changed since
     m_inOrder = follows && newest && !wasted ? std::min(m_inOrder * 4, capacity) : 1;
     // Records whose numbers differ by less than `capacity` never share a slot.
-    Call call(database, select + (m_inOrder == 1 ? " = ?" : " BETWEEN ? AND ? ORDER BY rec LIMIT ?"));
+    Call call(database, select + (m_inOrder == 1 ? "rec = ?" : "rec BETWEEN ? AND ? ORDER BY rec LIMIT ?"));
     call.Number(1, record);
     if (m_inOrder > 1) {
         call.Number(2, std::int64_t{record} + static_cast<std::int64_t>(capacity) - 1);
@@ -71,7 +71,7 @@ void ReadAhead::Refill(Database& database, const TableCore& table, const std::st
     walk.next = 0;
     walk.version = 0;
     walk.atEnd = false;
-    Call call(database, select + " > ?" + condition + " ORDER BY rec LIMIT ?");
+    Call call(database, select + "rec > ?" + condition + " ORDER BY rec LIMIT ?");
     call.Number(1, walk.at);
     call.Number(2, static_cast<std::int64_t>(wanted));
     try {

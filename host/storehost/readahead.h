@@ -29,7 +29,7 @@ public:
 
     // Returns the walk at that position, or else a new one, which replaces the least recently used.
     Walk& Find(std::uint32_t after, std::string_view where);
-    // Reads the records after the walk's position. `select` is the table's "SELECT ... WHERE rec".
+    // Reads the records after the walk's position. `select` is the table's "SELECT ... WHERE ".
     void Refill(Database& database, const TableCore& table, const std::string& select, Walk& walk) const;
     void* RecordAt(const Walk& walk, std::size_t index) const {
         return static_cast<char*>(walk.buffer.get()) + index * m_allocator.size;

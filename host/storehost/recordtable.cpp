@@ -15,8 +15,6 @@ std::vector<const TableCore*>& Known() {
     return tables;
 }
 
-StoreError RefusedRead() { return {StoreError::Kind::Refused, "The record cannot be read."}; }
-
 std::string Columns(const std::vector<Field>& fields) {
     std::string columns = "rec";
     for (const Field& field : fields) {
@@ -87,7 +85,7 @@ TableCore::TableCore(const char* name, std::vector<Field> fields, std::vector<co
       m_allocator(allocator),
       m_ahead(std::make_unique<ReadAhead>(allocator)) {
     const std::string table = '"' + std::string(name) + '"';
-    m_select = "SELECT " + Columns(m_fields) + " FROM " + table + " WHERE rec";
+    m_select = "SELECT " + Columns(m_fields) + " FROM " + table + " WHERE ";
     m_insert = InsertSql(table, m_fields);
     Known().push_back(this);
     SchemaChanged();
@@ -101,10 +99,15 @@ TableCore::~TableCore() {
 
 const std::vector<const TableCore*>& TableCore::All() { return Known(); }
 
+void TableCore::ThrowIfReadIsRefused(std::uint32_t record) const {
+    if (IsRefusedHere(StoreOperation::Read, m_name, record))
+        throw StoreError(StoreError::Kind::Refused, "The record cannot be read.");
+}
+
 const void* TableCore::Fetch(std::uint32_t record) const {
     Database* database = ActiveDatabase();
     if (!database) return nullptr;
-    if (IsRefusedHere(StoreOperation::Read, m_name, record)) throw RefusedRead();
+    ThrowIfReadIsRefused(record);
     return m_ahead->Fetch(*database, *this, m_select, record);
 }
 
@@ -115,17 +118,17 @@ bool TableCore::Load(std::uint32_t record, void* into) const {
     return true;
 }
 
-bool TableCore::LoadMember(std::uint32_t record, std::uint32_t offset, void* member) const {
-    const void* copy = Fetch(record);
-    if (!copy) return false;
-    for (Field field : m_fields) {
-        if (field.offset != offset) continue;
-        const void* from = MemberAt(copy, field);
-        field.offset = 0;
-        CopyMember(field, from, member);
-        return true;
+void TableCore::LoadEach(const char* where, std::int64_t value,
+                         const std::function<void*(std::uint32_t)>& placeOf) const {
+    Database* database = ActiveDatabase();
+    if (!database) return;
+    Call call(*database, m_select + where);
+    call.Number(1, value);
+    while (call.Step()) {
+        const auto record = static_cast<std::uint32_t>(sqlite3_column_int64(call.Handle(), 0));
+        ThrowIfReadIsRefused(record);
+        ReadRecord(call.Handle(), *this, record, placeOf(record));
     }
-    return false;
 }
 
 std::uint32_t TableCore::LoadNext(std::uint32_t after, void* into, const char* where) const {
@@ -139,7 +142,7 @@ std::uint32_t TableCore::LoadNext(std::uint32_t after, void* into, const char* w
         m_ahead->Refill(*database, *this, m_select, walk);
     if (walk.next == walk.numbers.size()) return 0;
     const std::uint32_t record = walk.numbers[walk.next];
-    if (IsRefusedHere(StoreOperation::Read, m_name, record)) throw RefusedRead();
+    ThrowIfReadIsRefused(record);
     void* from = m_ahead->RecordAt(walk, walk.next);
     for (const Field& field : m_fields) MoveMember(field, from, into);
     ++walk.next;

@@ -24,6 +24,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <type_traits>
@@ -194,8 +195,10 @@ public:
 
     // Without an open file nothing is found and nothing is stored (false, 0). A read that fails throws StoreError; a
     // write that fails returns false or 0, and CompanyFile::LastError says why.
+    // Fetch returns the cached copy of a record, which is valid until the next call; null if there is no such record.
+    const void* Fetch(std::uint32_t record) const;
     bool Load(std::uint32_t record, void* into) const;
-    bool LoadMember(std::uint32_t record, std::uint32_t offset, void* member) const;
+    void LoadEach(const char* where, std::int64_t value, const std::function<void*(std::uint32_t)>& placeOf) const;
     std::uint32_t LoadNext(std::uint32_t after, void* into, const char* where) const;
     bool Exists(std::uint32_t record) const;
     std::uint32_t Insert(const void* from, std::uint32_t record) const;
@@ -203,6 +206,7 @@ public:
     bool Delete(std::uint32_t record) const;
     std::uint32_t Count(const char* where) const;
     std::uint32_t Last() const;
+    void ThrowIfReadIsRefused(std::uint32_t record) const; // for code that reads the table with its own SQL
 
     bool Equal(const void* a, const void* b) const;
     void Merge(const void* before, const void* mine, void* fresh, const AssignedFields& assigned = {}) const;
@@ -211,9 +215,6 @@ public:
     static const std::vector<const TableCore*>& All();
 
 private:
-    // Returns the cached copy of a record, reloaded if the file has changed; null if there is no such record.
-    const void* Fetch(std::uint32_t record) const;
-
     const char* m_name;
     std::vector<Field> m_fields;
     std::vector<const char*> m_indexes;
@@ -229,11 +230,23 @@ public:
         : m_core(name, std::move(fields), std::move(indexes), AllocatorFor<T>()) {}
 
     // Returns false if there is no such record; throws StoreError if it cannot be read.
-    bool Load(std::uint32_t record, T& into) const { return m_core.Load(record, &into); }
+    bool Load(std::uint32_t record, T& into) const {
+        const T* const copy = Fetch(record);
+        if (copy) into = *copy;
+        return copy != nullptr;
+    }
     // Loads a single member, which saves copying a large record.
     template <class Member>
     bool LoadMember(std::uint32_t record, Member T::*member, Member& into) const {
-        return m_core.LoadMember(record, MemberOffset(member), &into);
+        const T* const copy = Fetch(record);
+        if (copy) into = copy->*member;
+        return copy != nullptr;
+    }
+    // Loads several records with one query, each into the struct that `placeOf` returns for its number. `where` is a
+    // fixed SQL condition with one parameter, and may end with ORDER BY.
+    template <class PlaceOf>
+    void LoadEach(const char* where, std::int64_t value, PlaceOf placeOf) const {
+        m_core.LoadEach(where, value, [&](std::uint32_t record) -> T* { return &placeOf(record); });
     }
     // Loads the next record after that number and returns its number, 0 at the end. `where` is a fixed SQL condition.
     std::uint32_t LoadNext(std::uint32_t after, T& into, const char* where = nullptr) const {
@@ -259,6 +272,8 @@ public:
     const TableCore& Core() const { return m_core; }
 
 private:
+    const T* Fetch(std::uint32_t record) const { return static_cast<const T*>(m_core.Fetch(record)); }
+
     TableCore m_core;
 };
 
