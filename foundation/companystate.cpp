@@ -90,12 +90,11 @@ bool PayrollStatus::HCMLaunchKYB(Util::TString source, Util::TString url) {
 }
 
 std::int32_t PayrollStatus::GetEmployeesMarkedToSend() {
-    std::int32_t marked = 0;
-    ForEachEmployee(ShowInactive, [&](const CPayrollEmployee& employee) {
-        marked += employee.GetToSend() != 0;
-        return true;
-    });
-    return marked;
+    DQEWrapper employees;
+    employees.SetTrans(RowKind::Employees);
+    employees.SetSelect(Col::Employee, DQE::Count);
+    employees.SetStatement(Col::ToSend, SelectOp::NotEqual, 0);
+    return employees.DoQuery().Succeeded() && employees.First() ? employees.GetInt(0) : 0;
 }
 
 std::int32_t PayrollStatus::GetPaychecksMarkedToSend() {

@@ -39,12 +39,8 @@ std::size_t QuarterIndexOf(DateType32 date) {
 namespace {
 
 void AddStored(AmountsByItem& totals, DateType32 date, const CName* employee) {
-    const auto owner = employee ? VXPayrollStoredYTD::OfEmployee : VXPayrollStoredYTD::OfCompany;
-    for (const std::int32_t item :
-         employee ? VXPayrollYTDGetPayItemList(*employee, date) : VXPayrollYTDGetCompanyPayItemList(date)) {
-        const VXPayrollStoredYTD stored = VXPayrollStoredYTD::CreateInstance(item, date, employee, owner);
-        if (stored.valid) totals.Add(item, {stored.amount, stored.wageBase, stored.tipsWageBase});
-    }
+    for (const auto& [item, stored] : ReadYearToDate(employee, date))
+        totals.Add(item, {stored.amount, stored.wageBase, stored.tipsWageBase});
 }
 
 } // namespace

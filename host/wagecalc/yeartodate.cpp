@@ -185,3 +185,20 @@ VXPayrollStoredYTD VXPayrollStoredYTD::CreateInstance(std::int32_t item, DateTyp
     ReportFailedRead(error);
     return {};
 }
+
+std::map<std::int32_t, VXPayrollStoredYTD> ReadYearToDate(const CName* employee, DateType32 date) try {
+    if (employee && employee->GetRecNum() <= 0) return {};
+    ThrowIfReadIsRefused();
+    Statement records("SELECT payItem, sum(amount), sum(wageBase), sum(tipsWageBase) FROM pay_year "
+                      "WHERE employee = ? AND year = ? GROUP BY payItem");
+    records.Bind(1, employee ? static_cast<std::uint32_t>(employee->GetRecNum()) : company).Bind(2, date.GetYear());
+    std::map<std::int32_t, VXPayrollStoredYTD> years;
+    while (records.Step()) {
+        years[static_cast<std::int32_t>(records.Int(0))] = {
+            true, BalFromCents(records.Int(1)), BalFromCents(records.Int(2)), BalFromCents(records.Int(3))};
+    }
+    return years;
+} catch (const StoreError& error) {
+    ReportFailedRead(error);
+    return {};
+}
