@@ -10,7 +10,7 @@
 #include "host/hostbase/money.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/working.h"
-#include "host/journalengine/transtag.h"
+#include "host/journalengine/amounts.h"
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/taxability.h"
@@ -19,6 +19,9 @@
 #include "service/servicestates.h"
 #include "service/serviceutils.h"
 
+#include <algorithm>
+#include <map>
+#include <span>
 #include <utility>
 
 struct CPayrollDataRequestSummary::MarkedTx {
@@ -36,9 +39,26 @@ struct CPayrollDataRequestSummary::Amounts {
     BalType taxes;
 };
 
+// The payroll items and payees of the transactions, each of which is read once.
+class CPayrollDataRequestSummary::Records {
+public:
+    const CCPayItem& Item(std::uint32_t record) {
+        return m_items.try_emplace(record, static_cast<std::int32_t>(record)).first->second;
+    }
+    const std::string& Name(std::uint32_t record) {
+        const auto [name, isNew] = m_names.try_emplace(record);
+        if (isNew) name->second = CName(static_cast<std::int32_t>(record)).GetName();
+        return name->second;
+    }
+
+private:
+    std::map<std::uint32_t, CCPayItem> m_items;
+    std::map<std::uint32_t, std::string> m_names;
+};
+
 namespace {
 
-constexpr std::int32_t ownLine = 0, firstDetailLine = 1; // positions in a transaction
+constexpr std::size_t ownLine = 0, firstDetailLine = 1; // positions in a transaction
 
 bool IsPositive(BalType amount) { return amount.HasValue() && amount.value > 0; }
 
@@ -62,19 +82,8 @@ DQEWrapper MarkedTransactions() {
     return query;
 }
 
-bool IsVoided(std::uint32_t record, TViewType view) {
-    TargType line;
-    return line.ReadFromMaster(record, view) && SourceTargIsVoid(line);
-}
-
-// Calls `use` for each line from `first` on that has a payroll item, except the minor lines of another line's item.
-template <class Use>
-void ForEachItemLine(const TransTag& transaction, std::int32_t first, Use use) {
-    for (std::int32_t i = first; i <= transaction.GetNumTargets(); ++i) {
-        const TargType& line = *transaction.GetTarget(i);
-        if (!line.GetMinorPayItem() && line.GetHasPayItem()) use(line, line.GetPayItem());
-    }
-}
+// The minor line of a pair repeats the payroll item of the major one.
+bool HasOwnItem(const TransAmounts::Line& line) { return line.hasPayItem && !line.minor; }
 
 using Entities = std::vector<CWendraSummaryData::Entity>;
 
@@ -140,64 +149,66 @@ void CPayrollDataRequestSummary::CollectTransactions() {
 void CPayrollDataRequestSummary::CollectMarkedTransactions() {
     DQEWrapper query = MarkedTransactions();
     if (!query.DoQuery().Succeeded()) return;
+    Records records;
     for (bool row = query.First(); row; row = query.Next()) {
         const MarkedTx tx{query.GetTransPtrType(txRecord),    query.GetInt(txView),
                           query.GetUnsignedLong(txServiceID), static_cast<std::uint8_t>(query.GetInt(txEverSent)),
                           query.GetDateType(txDate),          query.GetDateType(txEffectiveDate)};
         const bool isPaycheck = tx.view == TVIEW_PAYCHECK || tx.view == TVIEW_BEGINBALCHECK;
-        if (!(isPaycheck ? AddPaycheck(tx) : AddLiabilityTx(tx))) return;
+        if (!(isPaycheck ? AddPaycheck(tx, records) : AddLiabilityTx(tx, records))) return;
         Percent(1, false);
     }
 }
 
-bool CPayrollDataRequestSummary::AddLiabilityTx(const MarkedTx& tx) {
+bool CPayrollDataRequestSummary::AddLiabilityTx(const MarkedTx& tx, Records& records) {
     if (tx.everSent && tx.serviceID != 0 && tx.serviceID < GetPPayrollDynPrefs()->GetServerNextPayrollTxID()) {
         ++m_counts.modifiedLiabilityTxs;
         return true;
     }
     ++m_counts.addedLiabilityTxs;
     if (!TaxServiceIsActive() || !PSIsInOnServiceQtr(tx.date)) return true;
-    TransTag adjustment;
-    if (!TransTag::ReadTrans(tx.record, &adjustment, nullptr, 0, tx.view)) return false;
-    AddTaxAdjustments(adjustment);
-    return true;
+    const std::optional<TransAmounts> adjustment = ReadTransAmounts(tx.record);
+    if (adjustment) AddTaxAdjustments(*adjustment, records);
+    return adjustment.has_value();
 }
 
-bool CPayrollDataRequestSummary::AddPaycheck(const MarkedTx& tx) {
-    TransTag paycheck;
-    if (!TransTag::ReadTrans(tx.record, &paycheck, nullptr, 0, tx.view)) return false;
-    if (m_directDepositTransfer && !HasDirectDepositTarget(paycheck) &&
+bool CPayrollDataRequestSummary::AddPaycheck(const MarkedTx& tx, Records& records) {
+    const std::optional<TransAmounts> paycheck = ReadTransAmounts(tx.record);
+    if (!paycheck) return false;
+    const auto isDeposit = [&](const TransAmounts::Line& line) {
+        return line.payItem != 0 && records.Item(line.payItem).IsDirDep();
+    };
+    if (m_directDepositTransfer && std::ranges::none_of(paycheck->lines, isDeposit) &&
         EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadUsageData())
         return true;
-    if (!WendraEverAcked(tx.view, tx.serviceID, tx.everSent)) AddNewPaycheck(paycheck, tx.paycheckDate);
-    else ++(IsVoided(tx.record, tx.view) ? m_counts.voidedPaychecks : m_counts.modifiedPaychecks);
+    if (!WendraEverAcked(tx.view, tx.serviceID, tx.everSent)) AddNewPaycheck(*paycheck, tx.paycheckDate, records);
+    else ++(paycheck->head.isVoid ? m_counts.voidedPaychecks : m_counts.modifiedPaychecks);
     return true;
 }
 
-void CPayrollDataRequestSummary::AddNewPaycheck(const TransTag& paycheck, DateType32 date) {
+void CPayrollDataRequestSummary::AddNewPaycheck(const TransAmounts& paycheck, DateType32 date, Records& records) {
     ++m_counts.newPaychecks;
     Amounts amounts;
     const bool taxService = TaxServiceIsActive();
-    ForEachItemLine(paycheck, firstDetailLine, [&](const TargType& line, const CCPayItem& item) {
-        const BalType amount = line.GetAmount();
+    for (const TransAmounts::Line& line : std::span(paycheck.lines).subspan(firstDetailLine)) {
+        if (!HasOwnItem(line)) continue;
+        const CCPayItem& item = records.Item(line.payItem);
+        const BalType amount = line.amount;
         if (item.GetW2Tracking() == wagesTracking) AddTo(amounts.gross, amount);
         if (item.IsDirDep()) AddTo(amounts.directDeposit, BalAbs(amount));
         if (taxService && item.GetOnPayrollService())
             AddTo(amounts.taxes, item.GetSpecial() == AdvanceEarnedIncomeCredit ? -BalAbs(amount) : BalAbs(amount));
-    });
+    }
     AddTo(m_gross, amounts.gross);
     AddTo(m_directDeposit, amounts.directDeposit);
     AddTo(m_taxes, amounts.taxes);
     if (amounts.directDeposit.IsNonZero()) ++m_counts.directDepositPaychecks;
 
-    const TargType& own = *paycheck.GetTarget(ownLine);
-    const auto employee = own.GetName();
-    const std::string payee = employee.GetName();
-    CheckDate(payee, date, amounts, own.GetPayrollEverSent() == SentUnanswered);
+    const std::string& payee = records.Name(paycheck.head.payee);
+    CheckDate(payee, date, amounts, paycheck.head.payrollEverSent == SentUnanswered);
     if (!m_lateDirectDeposit) {
-        AddPaycheckToRun(
-            date, {paycheck.GetMaster()->GetRefNumber().str(), payee, amounts.gross, BalAbs(own.GetAmount()),
-                   amounts.directDeposit, static_cast<std::uint32_t>(employee.GetRecNum())});
+        AddPaycheckToRun(date, {paycheck.head.document, payee, amounts.gross, BalAbs(paycheck.lines[ownLine].amount),
+                                amounts.directDeposit, paycheck.head.payee});
     }
     Percent(1, false);
 }
@@ -223,13 +234,15 @@ void CPayrollDataRequestSummary::CheckDate(const std::string& payee, DateType32 
     m_priorQuarterPaycheck |= DateToQuarter(date) < DateToQuarter(GetSystemDate());
 }
 
-void CPayrollDataRequestSummary::AddTaxAdjustments(const TransTag& adjustment) {
-    ForEachItemLine(adjustment, ownLine, [&](const TargType& line, const CCPayItem& item) {
-        if (!item.GetOnPayrollService() || !line.GetAmount().IsNonZero()) return;
-        const BalType amount = item.GetIsEmployeeRec() ? -line.GetAmount() : line.GetAmount();
+void CPayrollDataRequestSummary::AddTaxAdjustments(const TransAmounts& adjustment, Records& records) {
+    for (const TransAmounts::Line& line : adjustment.lines) {
+        if (!HasOwnItem(line)) continue;
+        const CCPayItem& item = records.Item(line.payItem);
+        if (!item.GetOnPayrollService() || !line.amount.IsNonZero()) continue;
+        const BalType amount = item.GetIsEmployeeRec() ? -line.amount : line.amount;
         AddTo(m_taxAdjustment, amount);
         AddTo(m_taxAdjustments[item.GetName()], amount);
-    });
+    }
 }
 
 // --- records

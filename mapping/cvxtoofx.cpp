@@ -220,8 +220,9 @@ CPaycheckToOfxPayCheck::CPaycheckToOfxPayCheck(OEPayCheck& payCheck, CPaycheck& 
 
 std::int32_t CPaycheckToOfxPayCheck::Convert(bool isModification) {
     FieldWriter(*m_pOfxPayCheck).Number<&OEPayCheck::SetPayCheckType>(OERegularPayCheck);
-    std::int32_t result = AddPayCheckInfo();
-    if (result >= 0) result = CVXTransToOfxPayCheck::Convert(isModification);
+    // The header comes first: once the paycheck has read its lines, it checks them for changes at every access.
+    std::int32_t result = CVXTransToOfxPayCheck::Convert(isModification);
+    if (result >= 0) result = AddPayCheckInfo();
     if (result >= 0) result = AddPayStubInfo();
     return result;
 }

@@ -10,9 +10,9 @@
 #include "host/corekit/log.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/switches.h"
+#include "host/journalengine/transtag.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/recordstore/lists.h"
-#include "host/storehost/failedreads.h"
 #include "mapping/recordids.h"
 #include "service/servicestates.h"
 #include "sync/payrollruns.h"
@@ -135,8 +135,16 @@ enum TaxLineColumn : std::int32_t {
     Item,
 };
 
+// Returns the numbers as a list for a query.
+template <class Number>
+std::string ListOf(const std::vector<Number>& numbers) {
+    std::string list;
+    for (const Number number : numbers) list += (list.empty() ? "" : ",") + std::to_string(number);
+    return "(" + list + ")";
+}
+
 // Selects the liability lines of the listed items. Transactions without a service ID are unknown to the service.
-DQEWrapper TaxLines(const std::string& items, DateType32 since) {
+DQEWrapper TaxLines(const std::vector<std::int32_t>& items, DateType32 since) {
     DQEWrapper query(true);
     query.SetTransForPayroll();
     for (const ColumnId column : {Col::Transaction, Col::EffectiveDate, Col::View, Col::ServiceId, Col::EverSent,
@@ -145,7 +153,7 @@ DQEWrapper TaxLines(const std::string& items, DateType32 since) {
     }
     query.SetStatement(Col::ServiceId, SelectOp::NotEqual, 0);
     query.SetStatement(Col::EffectiveDate, SelectOp::AtLeast, since);
-    query.SetStatement(Col::PayItem, SelectOp::In, items);
+    query.SetStatement(Col::PayItem, SelectOp::In, ListOf(items));
     query.SetStatement(Col::CompanyPaidHalf, SelectOp::NotEqual, MajorHalf);
     return query;
 }
@@ -171,14 +179,6 @@ std::vector<std::int32_t> PayItemsWhere(Test test) {
     return found;
 }
 
-// Returns the list text for a query, or "" if there is no such item.
-std::string BuildOnServiceTaxItemList() {
-    std::string list;
-    for (const std::int32_t item : PayItemsWhere([](const CCPayItem& it) { return PSIsOnServiceTaxItem(it, false); }))
-        list += (list.empty() ? "(" : ", ") + std::to_string(item);
-    return list.empty() ? list : list + ")";
-}
-
 std::unordered_set<std::uint32_t> TransactionsOf(const CUploadDataInfo& upload) {
     std::unordered_set<std::uint32_t> transactions;
     for (const PendingTxEntry& entry : upload.m_pToSendPaychecks) transactions.insert(entry.transRecNum);
@@ -189,20 +189,50 @@ std::unordered_set<std::uint32_t> TransactionsOf(const CUploadDataInfo& upload) 
 } // namespace
 
 bool CPayrollRunDataManager::AddDisburseAdvices() {
-    const ReadWatch reads; // an advice that lacks amounts would report too little tax
     if (m_level.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCPRESERVICEADVICE))
-        return IsDisburseAdviceDisabled() || (AddOfxApplicationDisburseAdvices() && !reads.Failed());
+        return IsDisburseAdviceDisabled() || AddOfxApplicationDisburseAdvices();
     if (!m_level.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCONSERVICEADVICE)) return true;
     AddOfxVoidedTransactions();
     if (IsDisburseAdviceDisabled()) return true;
-    return (!TaxServiceIsActive() || AccumulateServiceTaxLines()) && AddOfxDisburseAdvice() && !reads.Failed();
+    return AccumulateServiceTaxLines() && AddOfxDisburseAdvice();
 }
 
+void CPayrollRunDataManager::FindAdvisedTaxItems() {
+    if (!m_level.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCONSERVICEADVICE) || IsDisburseAdviceDisabled() ||
+        !TaxServiceIsActive()) {
+        return;
+    }
+    m_taxItems = PayItemsWhere([](const CCPayItem& item) { return PSIsOnServiceTaxItem(item, false); });
+    m_firstTaxDate = PSGetLastValidServiceDate();
+}
+
+// Adds the lines that TaxLines would select, so that the paycheck need not be read again. An opening balance is left to
+// the query, because it may count for another date than that of its run.
+void CPayrollRunDataManager::AccumulatePaycheckTaxLines(const TransTag& paycheck) {
+    const TransRecord& head = paycheck.GetMaster()->Fields();
+    if (m_taxItems.empty() || head.view != TVIEW_PAYCHECK) return;
+    m_accumulatedPaychecks.push_back(paycheck.GetMaster()->GetRecNum());
+    if (head.isDraft || head.payrollServiceID == 0 || head.date < m_firstTaxDate) return;
+    const bool isNew = !WendraEverAcked(head.view, head.payrollServiceID, head.payrollEverSent);
+    for (std::int32_t i = 0; i <= paycheck.GetNumTargets(); ++i) {
+        const LineRecord& line = paycheck.GetTarget(i)->Fields();
+        const auto item = static_cast<std::int32_t>(line.payItem);
+        if (line.major || std::ranges::find(m_taxItems, item) == m_taxItems.end()) continue;
+        const WendraPaycheckTaxLineTag taxes{
+            .amount = line.amount,
+            .wageBase = BalFromCents(line.wageBase.value),
+            .tipsWageBase = BalFromCents(line.tipsWageBase.value),
+            .date = head.date};
+        m_disburseAdvice.AccumulateDisburseAdvice(taxes, item, isNew);
+    }
+}
+
+// Adds the lines of the other transactions in the quarters of the runs.
 bool CPayrollRunDataManager::AccumulateServiceTaxLines() {
-    const std::string items = BuildOnServiceTaxItemList();
-    if (items.empty() || m_runs.empty()) return true;
+    if (m_taxItems.empty() || m_runs.empty()) return true;
     const DateType32 firstQuarter = QuarterToDate(DateToQuarter(m_runs.begin()->first), FirstDayOfPeriod);
-    DQEWrapper lines = TaxLines(items, std::max(firstQuarter, PSGetLastValidServiceDate()));
+    DQEWrapper lines = TaxLines(m_taxItems, std::max(firstQuarter, m_firstTaxDate));
+    lines.SetStatement(Col::Transaction, SelectOp::NotIn, ListOf(m_accumulatedPaychecks));
     if (!lines.DoQuery().Succeeded()) {
         Log::Error("PS_ERROR: the query for the tax lines of the disburse advice failed\n");
         return false;

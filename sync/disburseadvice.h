@@ -12,7 +12,7 @@ struct WendraPaycheckTaxLineTag;
 
 class CDisburseAdvice {
 public:
-    // Call once for each paycheck, before any amounts are added. Paychecks of one date share their amounts.
+    // Call once for each paycheck, before its amounts are added. Paychecks of one date share their amounts.
     void AddPayrollRunDate(DateType32 date);
     // A line counts for the quarter unless it is void. It counts for the run of its date only while the service has not
     // acknowledged it; a void one is subtracted. Payments never count.

@@ -12,6 +12,7 @@
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/ofxmodel/objects.h"
 #include "host/postings/paycheck.h"
+#include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/cvxtoofx.h"
 #include "service/behaviours.h"
@@ -54,7 +55,10 @@ CPayrollRunDataManager::CPayrollRunDataManager(OEPayrollRq& request, const CUplo
 bool CPayrollRunDataManager::AddOfxPayrollRun() {
     const StepTiming timing("AddingOfPayrollRun_Ofx");
     const bool isFirstUpload = m_level.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCPRESERVICEADVICE);
-    return IsBeforeItsService(isFirstUpload) || (InitOfxPayrollRuns() && AddDisburseAdvices());
+    if (IsBeforeItsService(isFirstUpload)) return true;
+    const ReadWatch reads; // an advice that lacks amounts would report too little tax
+    if (!isFirstUpload) FindAdvisedTaxItems();
+    return InitOfxPayrollRuns() && AddDisburseAdvices() && !reads.Failed();
 }
 
 bool CPayrollRunDataManager::InitOfxPayrollRuns() {
@@ -64,24 +68,24 @@ bool CPayrollRunDataManager::InitOfxPayrollRuns() {
         m_bSkipDirectDeposit = true;
     }
     for (const PendingTxEntry& pending : m_pUploadDataInfo->m_pToSendPaychecks) {
-        TargType targ;
-        if (targ.Read(pending.targRecNum, 0, pending.view) && AddOfxPaycheck(targ)) continue;
+        if (AddOfxPaycheck(pending)) continue;
         Log::CheckFailed("AddOfxPaycheck (targ)");
         return false;
     }
     return true;
 }
 
-bool CPayrollRunDataManager::AddOfxPaycheck(TargType& target) {
+bool CPayrollRunDataManager::AddOfxPaycheck(const PendingTxEntry& pending) {
     std::unique_ptr<CTransaction> transaction;
-    CTransaction::Create(
-        target.GetMasterRecNum(), std::make_unique<TXNConfirm>(), transaction, 1, target.GetTargToLinkView());
+    CTransaction::Create(pending.transRecNum, std::make_unique<TXNConfirm>(), transaction, 1, pending.view);
     auto* const trans = dynamic_cast<CCalcPayrollTransaction*>(transaction.get());
     if (!trans) return false;
+    TargType& target = trans->GetAccountLine();
     const bool asNew = m_level.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCPAYCHKSASNEW);
-    return !asNew && WendraTargEverAcked(&target)
-               ? VXPaycheckToOfxPaycheckMod(*trans)
-               : VXPaycheckToOfxPaycheck(*trans, target);
+    const bool added = !asNew && WendraTargEverAcked(&target) ? VXPaycheckToOfxPaycheckMod(*trans)
+                                                              : VXPaycheckToOfxPaycheck(*trans, target);
+    if (added) AccumulatePaycheckTaxLines(*trans->GetTEditHandle()->GetStoredTrans());
+    return added;
 }
 
 bool CPayrollRunDataManager::Convert(OEPayCheck& payCheck, CCalcPayrollTransaction& trans, bool isModification) {

@@ -12,6 +12,7 @@
 
 #include <cstdint>
 #include <map>
+#include <vector>
 
 class CCalcPayrollTransaction;
 class CPaycheck;
@@ -20,6 +21,8 @@ class OEPayCheck;
 class OEPayrollRq;
 class OEPayrollRun;
 class TargType;
+class TransTag;
+struct PendingTxEntry;
 
 // Lives while one request is filled. The request owns all objects that are created.
 class CPayrollRunDataManager {
@@ -36,7 +39,7 @@ private:
     };
 
     bool InitOfxPayrollRuns();
-    bool AddOfxPaycheck(TargType& target);
+    bool AddOfxPaycheck(const PendingTxEntry& pending);
     bool VXPaycheckToOfxPaycheckMod(CCalcPayrollTransaction& trans);
     bool VXPaycheckToOfxPaycheck(CCalcPayrollTransaction& trans, TargType& target);
     bool Convert(OEPayCheck& payCheck, CCalcPayrollTransaction& trans, bool isModification);
@@ -47,6 +50,8 @@ private:
     Run* GetOrCreateOfxPayrollRunByDate(DateType32 date);
 
     // --- defined in disburseadvice.cpp
+    void FindAdvisedTaxItems();
+    void AccumulatePaycheckTaxLines(const TransTag& paycheck);
     bool AddDisburseAdvices();
     bool AccumulateServiceTaxLines();
     void AddOfxVoidedTransactions();
@@ -60,4 +65,8 @@ private:
     bool m_bSkipDirectDeposit = false; // in modifications
     std::int32_t* m_pStatus;
     std::map<DateType32, Run> m_runs; // those with paychecks
+
+    std::vector<std::int32_t> m_taxItems;              // whose lines the advice adds up; none without the tax service
+    DateType32 m_firstTaxDate;                         // earlier lines do not count
+    std::vector<std::uint32_t> m_accumulatedPaychecks; // whose lines were added up while they were converted
 };

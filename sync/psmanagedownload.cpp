@@ -21,6 +21,7 @@
 #include "resources/texts/restrictions.h"
 #include "resources/texts/service.h"
 #include "service/behaviours.h"
+#include "service/fsfeatures.h"
 #include "service/servicestates.h"
 #include "sync/downloadmanager.h"
 #include "sync/nonddhelper.h"
@@ -85,11 +86,21 @@ bool WarnOfRecovery(bool transRecreated, bool companyInfoChanged) {
     return true;
 }
 
+// The current values of the statuses on which an upload depends.
+struct ServiceStatuses {
+    std::int32_t taxService = GetFeatureActivationStatus(FeatureTFP);
+    std::int32_t directDeposit = GetFeatureActivationStatus(FeatureDD);
+    std::uint32_t activeSince = GetPPayrollDynPrefs()->GetWendraDtActive();
+
+    bool operator==(const ServiceStatuses&) const = default;
+};
+
 } // namespace
 
 // What one update has done so far.
 struct CPayrollServiceManager::UpdateProgress {
     OEString message; // for the user, about the statuses
+    ServiceStatuses statusesBefore;
     bool transRecreated = false;
     bool companyInfoChanged = false;
 };
@@ -206,7 +217,8 @@ void CPayrollServiceManager::RestrictDownload() {
 bool CPayrollServiceManager::Download(OEPayrollUpdateData& data, UpdateProgress& progress) {
     CDownloadManager download(this, &data);
     const ScopedValue downloading(m_bDownloading, 1);
-    RebuildUploads(); // the service's version of a record replaces the one that waits
+    // The service's version of a record replaces the one that waits. The data is empty if only statuses were stored.
+    if (data.AnyValidPresent() || progress.statusesBefore != ServiceStatuses()) RebuildUploads();
     return download.Update(progress.transRecreated, progress.companyInfoChanged);
 }
 

@@ -119,10 +119,13 @@ bool CUploadDataInfo::AcquireOneToSendPayrollTransactionLock(const PendingTxEntr
 }
 
 void CUploadDataInfo::NotePaycheck(const PendingTxEntry& entry) {
-    TargType line(entry.targRecNum, 1, 0, entry.view);
-    SetEmpPending(line.GetName());
-    if (WendraTargEverAcked(&line)) return;
-    const DateType32 date = PSGetTargDate(&line);
+    MasterType master;
+    if (!master.Read(entry.transRecNum, MasterType::anyKind)) return; // the upload fails when it converts the paycheck
+    const TransRecord& head = master.Fields();
+    const auto payee = static_cast<std::int32_t>(head.payee);
+    if (!m_pendingEmployees.contains(payee)) SetEmpPending(CName(payee));
+    if (WendraEverAcked(head.view, head.payrollServiceID, head.payrollEverSent)) return;
+    const DateType32 date = PSGetTargDate(head.view, head.date, head.thruDate);
     m_bHasUnackedPaychecks = true;
     if (m_dtFirstUnackedPaycheck.IsZero() || date < m_dtFirstUnackedPaycheck) m_dtFirstUnackedPaycheck = date;
     m_dtLastUnackedPaycheck = std::max(m_dtLastUnackedPaycheck, date);

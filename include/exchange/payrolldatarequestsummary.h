@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-class TransTag;
+struct TransAmounts;
 
 class PAYROLL_API CPayrollDataRequestSummary : public CWendraSummaryData {
 public:
@@ -40,13 +40,14 @@ public:
 private:
     struct MarkedTx; // a transaction to send
     struct Amounts;  // of one paycheck
+    class Records;
 
     void CollectMarkedTransactions();
-    bool AddLiabilityTx(const MarkedTx& tx); // returns false if it cannot be read
-    bool AddPaycheck(const MarkedTx& tx);
-    void AddNewPaycheck(const TransTag& paycheck, DateType32 date);
+    bool AddLiabilityTx(const MarkedTx& tx, Records& records); // returns false if it cannot be read
+    bool AddPaycheck(const MarkedTx& tx, Records& records);
+    void AddNewPaycheck(const TransAmounts& paycheck, DateType32 date, Records& records);
     void CheckDate(const std::string& payee, DateType32 date, const Amounts& amounts, bool unanswered);
-    void AddTaxAdjustments(const TransTag& adjustment);
+    void AddTaxAdjustments(const TransAmounts& adjustment, Records& records);
 
     bool m_directDepositTransfer = false;
     DateType32 m_directDepositCutoff;

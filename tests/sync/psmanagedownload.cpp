@@ -179,6 +179,29 @@ TEST_F(Update, ARenumberingThatFailsChangesNothing) {
     }
 }
 
+TEST_F(Update, TheUploadIsBuiltAgainOnlyIfTheUpdateBringsRecordsOrANewStatus) {
+    service.nextIds = "<PAYCHKNEXTID>1<PAYROLLTXNEXTID>1<EMPNEXTID>1<PITEMNEXTID>1";
+    ASSERT_EQ(Exchange(false), PSStatSuccess);
+    const std::string noRecords = "<PAYROLLUPDATEDATA></PAYROLLUPDATEDATA>";
+    const std::string active = "<TAXSERVICESTATUS><TAXSERVICEMODE>2";
+    const struct {
+        std::string update;
+        bool builtAgain;
+    } cases[] = {{noRecords + active + "</TAXSERVICESTATUS>", false},
+                 {noRecords + active + "<DTACTIVE>20200101</TAXSERVICESTATUS>", true},
+                 {"<PAYROLLUPDATEDATA><PAYROLLTXDELID>89</PAYROLLUPDATEDATA>", true}};
+    service.dataStatus = "<CODE>2000<SEVERITY>2"; // the paychecks keep waiting
+    for (const auto& [update, builtAgain] : cases) {
+        SCOPED_TRACE(update);
+        service.more = update;
+        RunSql("UPDATE line SET memo = ''");
+        service.tamper = [](OETestReply&, std::size_t) { RunSql("UPDATE line SET memo = 'changed meanwhile'"); };
+        Exchange(true);
+        ASSERT_EQ(service.Posts().size(), 2u);
+        EXPECT_EQ(FakeService::Has(service.Posts()[1], "changed meanwhile"), builtAgain);
+    }
+}
+
 TEST_F(Update, TheSecondEmployeeWithAnIDGetsANewOneBeforeTheUpload) {
     service.nextIds = "<PAYCHKNEXTID>1<PAYROLLTXNEXTID>1<EMPNEXTID>1<PITEMNEXTID>1";
     RunSql("UPDATE employee SET PayrollServiceID = 2, toSend = 0 WHERE PayrollServiceID = 7");
