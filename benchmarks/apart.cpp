@@ -75,13 +75,17 @@ Cost Measure(std::size_t paychecks, const std::function<void()>& work) {
 }
 
 void RunApart(benchmark::State& state, const std::string& company, const Run& run) {
+    constexpr double megabyte = 1e6;
     for (auto _ : state) {
         const std::optional<Cost> cost = RunInChild(company, run);
         if (!cost) return state.SkipWithError("the run failed");
         state.SetIterationTime(cost->seconds);
         state.counters["own s"] = cost->ownSeconds;
-        state.counters["bytes"] = cost->bytes;
+        state.counters["MB"] = cost->bytes / megabyte;
         state.counters["steps"] = cost->steps;
         state.counters["paychecks"] = cost->paychecks;
+        if (cost->floorSeconds == 0) continue;
+        state.counters["floor s"] = cost->floorSeconds;
+        state.counters["text MB"] = cost->textBytes / megabyte;
     }
 }

@@ -3,20 +3,20 @@
 #include "app/host/host.h"
 #include "host/storehost/companyfile.h"
 
-#include <unistd.h>
-
 #include <cstdio>
 #include <filesystem>
 
 namespace fs = std::filesystem;
 
+fs::path CompaniesFolder() {
+    fs::create_directories(COMPANIES_FOLDER);
+    return COMPANIES_FOLDER;
+}
+
 std::string KeptCompany(const std::string& name, const example::Size& size,
                         void (*make)(const std::string&, const example::Size&)) {
-    const fs::path folder = fs::temp_directory_path() / ("payroll-bench-" + std::to_string(getuid()));
-    fs::create_directories(folder);
-    fs::permissions(folder, fs::perms::owner_all);
     constexpr std::int32_t edition = 2; // raise it when the examples change, so that older files are not used
-    const std::string path = folder / (name + "." + std::to_string(edition));
+    const std::string path = CompaniesFolder() / (name + "." + std::to_string(edition));
     if (fs::exists(path)) return path;
     std::fprintf(stderr, "Making the company of %d people and %d pay dates ...\n", size.employees, size.payDates);
     fs::remove(path + ".new");

@@ -2,7 +2,11 @@
 // Example companies of any size, created once and cached for later runs, since large ones are slow to create.
 #include "app/example/example.h"
 
+#include <filesystem>
 #include <string>
+
+// Returns the folder below build/ that holds the companies and the files of running benchmarks.
+std::filesystem::path CompaniesFolder();
 
 // Returns the path of the company file, which is left closed.
 std::string KeptCompany(const std::string& name, const example::Size& size,

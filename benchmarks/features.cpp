@@ -1,4 +1,5 @@
 // Nearly every payroll decision checks a feature, so a cached result must cost almost nothing.
+#include "benchmarks/companies.h"
 #include "benchmarks/limits.h"
 
 #include "app/example/example.h"
@@ -16,7 +17,7 @@ namespace {
 
 class Garage {
 public:
-    Garage() : m_folder(std::filesystem::temp_directory_path() / ("payroll-features-" + std::to_string(getpid()))) {
+    Garage() : m_folder(CompaniesFolder() / ("features.run" + std::to_string(getpid()))) {
         host::Start({.folder = m_folder});
         example::MakeGarage(":memory:");
         host::CompanyIsOpen();

@@ -9,7 +9,8 @@ struct Limit {
     std::string measured; // name of a benchmark
     std::string against;  // name of the baseline benchmark
     double times = 1;
-    std::string counter; // the counter to compare; if empty, the times are compared
+    std::string counter;        // the counter to compare; if empty, the times are compared
+    std::string againstCounter; // the baseline's counter, if it is another one
 };
 
 // Called from static initializers, before main.

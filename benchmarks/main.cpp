@@ -1,4 +1,5 @@
 #include "benchmarks/limits.h"
+#include "host/corekit/format.h"
 
 #include <benchmark/benchmark.h>
 
@@ -22,34 +23,63 @@ std::vector<Limit>& Limits() {
 
 using Figures = std::map<std::pair<std::string, std::string>, double>; // by benchmark and counter, "" for its time
 
-// Shows the runs as usual and remembers the best figures of each benchmark.
-class Reporter : public benchmark::ConsoleReporter {
+// Returns the time with three digits, in a unit that suits it.
+std::string Duration(double seconds) {
+    constexpr const char* units[] = {"s", "ms", "us", "ns"};
+    std::size_t unit = 0;
+    for (; seconds < 1 && unit + 1 < std::size(units); ++unit) seconds *= 1000;
+    return Util::FormatText("%.3g %s", seconds, units[unit]);
+}
+
+// Returns a small number with three digits, and a large one without decimals.
+std::string Figure(double number) {
+    constexpr double large = 100;
+    return number < large ? Util::FormatText("%.3g", number) : Util::FormatText("%.0f", number);
+}
+
+// Prints one line for each benchmark with the best figures of its repetitions, and remembers them.
+class Reporter : public benchmark::BenchmarkReporter {
 public:
+    bool ReportContext(const Context&) override { return true; }
+
+    // Is called with all repetitions of a benchmark, and again with their mean and deviation.
     void ReportRuns(const std::vector<Run>& runs) override {
+        if (runs.empty() || runs.front().run_type == Run::RT_Aggregate) return;
+        const std::string& name = runs.front().run_name.function_name;
+        const auto failure = std::ranges::find(runs, true, &Run::error_occurred);
+        failed = failed || failure != runs.end();
+        const std::string result = failure == runs.end() ? KeepBest(name, runs) : "FAILED: " + failure->error_message;
+        std::printf("%-26s %s\n", name.c_str(), result.c_str());
+        std::fflush(stdout);
+    }
+
+    Figures best;
+    bool failed = false;
+
+private:
+    // Returns the figures as text.
+    std::string KeepBest(const std::string& name, const std::vector<Run>& runs) {
+        const auto keep = [&](const std::string& counter, double value) {
+            double& kept = best.try_emplace({name, counter}, value).first->second;
+            kept = std::min(kept, value);
+        };
         for (const Run& run : runs) {
-            if (run.run_type == Run::RT_Aggregate) continue; // mean and deviation of several runs
-            if (run.error_occurred) {
-                failed = true;
-                continue;
-            }
-            const auto keep = [&](const std::string& counter, double value) {
-                double& kept = best.try_emplace({run.run_name.function_name, counter}, value).first->second;
-                kept = std::min(kept, value);
-            };
             keep("", run.real_accumulated_time / static_cast<double>(run.iterations));
             for (const auto& [counter, value] : run.counters) keep(counter, value);
         }
-        ConsoleReporter::ReportRuns(runs);
+        std::string text = Duration(best.at({name, ""}));
+        for (const auto& [counter, value] : runs.front().counters)
+            text += ", " + counter + " " + Figure(best.at({name, counter}));
+        return text;
     }
-    Figures best;
-    bool failed = false;
 };
 
 bool CheckLimits(const Figures& best) {
     bool kept = true;
     for (const Limit& limit : Limits()) {
         const auto measured = best.find({limit.measured, limit.counter});
-        const auto against = best.find({limit.against, limit.counter});
+        const auto against =
+            best.find({limit.against, limit.againstCounter.empty() ? limit.counter : limit.againstCounter});
         if (measured == best.end() || against == best.end()) continue; // excluded by the filter
         const double ratio = measured->second / against->second;
         std::printf("%-6s %5.2f times (at most %g)  %s\n", ratio <= limit.times ? "kept" : "BROKEN", ratio, limit.times,

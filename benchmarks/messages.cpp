@@ -1,4 +1,5 @@
 // The index of the service's messages is downloaded, so its cost must depend on its size alone.
+#include "benchmarks/companies.h"
 #include "benchmarks/limits.h"
 
 #include "app/host/host.h"
@@ -24,7 +25,7 @@ void WriteIndex(const std::filesystem::path& path, std::int64_t messages, std::i
 }
 
 void Load(benchmark::State& state, std::int64_t messages, std::int64_t claimed) {
-    const auto folder = std::filesystem::temp_directory_path() / ("payroll-messages-" + std::to_string(getpid()));
+    const auto folder = CompaniesFolder() / ("messages.run" + std::to_string(getpid()));
     host::Start({.folder = folder});
     for (auto _ : state) {
         state.PauseTiming();

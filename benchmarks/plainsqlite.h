@@ -8,9 +8,9 @@
 
 using Plain = std::unique_ptr<sqlite3, int (*)(sqlite3*)>;
 
-inline Plain OpenPlain(const std::string& path) {
+inline Plain OpenPlain(const std::string& path, int flags = 0) {
     sqlite3* file = nullptr;
-    sqlite3_open_v2(path.c_str(), &file, SQLITE_OPEN_READONLY, nullptr);
+    sqlite3_open_v2(path.c_str(), &file, SQLITE_OPEN_READONLY | flags, nullptr);
     return {file, sqlite3_close};
 }
 

@@ -8,6 +8,7 @@
 #include "benchmarks/apart.h"
 #include "benchmarks/companies.h"
 #include "benchmarks/limits.h"
+#include "benchmarks/plainsqlite.h"
 #include "foundation/psids.h"
 #include "foundation/psmark.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -15,6 +16,7 @@
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/views.h"
+#include "host/ofxmodel/testhooks.h"
 #include "host/storehost/statement.h"
 #include "host/windows/clock.h"
 #include "host/windows/machine.h"
@@ -22,6 +24,7 @@
 #include "service/servicerecordchange.h"
 
 #include <benchmark/benchmark.h>
+#include <zlib.h>
 
 #include <filesystem>
 #include <stdexcept>
@@ -75,6 +78,56 @@ std::size_t MarkTheDeposits(DateType32 newYear) {
     return static_cast<std::size_t>(count.Int(0));
 }
 
+// --- the floor: what any program must do for the same request
+
+// Reads the paychecks that were sent and their lines once, with the columns from which the request is built.
+void ReadPlainly(const fs::path& company) {
+    const Plain file = OpenPlain(company, SQLITE_OPEN_NOMUTEX); // as the host layer opens it
+    const std::string sent = " WHERE t.view IN " + InList({TVIEW_PAYCHECK, TVIEW_BEGINBALCHECK}) +
+                             " AND t.onlineState = " + std::to_string(ONLINE_SENT);
+    const std::string paychecks =
+        "SELECT rec, view, date, payPeriodBegin, payPeriodEnd, payee, timeStamp, modTime, document, toBePrinted, "
+        "payrollServiceID, onService, isVoid, sickAccrued, vacationAccrued FROM trans t";
+    const std::string lines =
+        "SELECT trans, account, payItem, major, minor, cleared, amount, amount_state, wageBase, wageBase_state, "
+        "incomeSubjectToTax, incomeSubjectToTax_state, tipsWageBase, tipsWageBase_state, quantity, quantity_state, "
+        "hours, rate, rate_state, payClass, memo, customerJob, serviceItem, workersCompCode, expensesByJob, ytdBefore, "
+        "ytdBefore_state, ddAccountName, ddRoutingNumber, ddAccountNumber, ddAccountKind "
+        "FROM trans t CROSS JOIN line l ON l.trans = t.rec";
+    if (ReadAll(file.get(), paychecks + sent) <= 0 || ReadAll(file.get(), lines + sent) <= 0)
+        throw std::runtime_error("The plain queries failed.");
+}
+
+std::string Decompressed(const std::string& bytes) {
+    constexpr std::size_t bestRatio = 100;
+    std::string text(bytes.size() * bestRatio, '\0');
+    uLongf size = text.size();
+    if (uncompress(reinterpret_cast<Bytef*>(text.data()), &size, reinterpret_cast<const Bytef*>(bytes.data()),
+                   bytes.size()) != Z_OK)
+        throw std::runtime_error("The request could not be decompressed.");
+    text.resize(size);
+    return text;
+}
+
+// Returns the size of the compressed text.
+std::size_t Compress(const std::string& text) {
+    uLongf size = compressBound(text.size());
+    const auto bytes = std::make_unique_for_overwrite<Bytef[]>(size);
+    return compress(bytes.get(), &size, reinterpret_cast<const Bytef*>(text.data()), text.size()) == Z_OK ? size : 0;
+}
+
+void MeasureFloor(const fs::path& company, const std::string& posted, Cost& cost) {
+    const std::string text = Decompressed(posted);
+    cost.textBytes = static_cast<double>(text.size());
+    const auto work = [&] {
+        ReadPlainly(company);
+        if (Compress(text) != posted.size()) throw std::runtime_error("The library compresses at another level.");
+    };
+    cost.floorSeconds = Measure(0, work).ownSeconds;
+}
+
+// --- the send
+
 using Marking = std::size_t (*)(DateType32 newYear); // returns the number of paychecks to send
 
 Cost SendTheYear(const std::string& company, const fs::path& folder, Marking mark) {
@@ -91,10 +144,12 @@ Cost SendTheYear(const std::string& company, const fs::path& folder, Marking mar
     const DeskInUse desk(sender);
 
     host::SendReport report;
-    const Cost cost = Measure(paychecks, [&] { report = host::SendPayroll(); });
+    OETestHooks::Get().record = true;
+    Cost cost = Measure(paychecks, [&] { report = host::SendPayroll(); });
     if (!report.sent) throw std::runtime_error("Status " + std::to_string(report.status) + ": " + report.message);
     if (host::PayrollWaits() || service.Holdings(service.Companies().at(0)).paychecks.size() != paychecks)
         throw std::runtime_error("Not all paychecks have arrived.");
+    MeasureFloor(folder / "company", OETestHooks::Get().posts.back().body, cost);
     return cost;
 }
 
@@ -114,7 +169,10 @@ BENCHMARK(SendMixed)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations
 
 const bool limits =
     AddLimit({"sending 1,000 employees with 26 pay dates, against half as many", "SendThousand", "SendHalf", 2.5}) &&
-    AddLimit({"the memory of that send, against half as many", "SendThousand", "SendHalf", 2.5, "bytes"}) &&
+    AddLimit({"the memory of that send, against half as many", "SendThousand", "SendHalf", 2.5, "MB"}) &&
+    AddLimit({"its own time, against reading the paychecks with plain SQLite and compressing the request with zlib",
+              "SendThousand", "SendThousand", 2, "own s", "floor s"}) &&
+    AddLimit({"its memory, against the request's text", "SendThousand", "SendThousand", 3, "MB", "text MB"}) &&
     AddLimit(
         {"the deposits among the checks of 2,000 employees, against half as many", "SendMixed", "SendMixedHalf", 2.5});
 
