@@ -27,6 +27,7 @@ constexpr const char* schema = R"(
     CREATE INDEX IF NOT EXISTS recordChanged ON record (changed);
     CREATE TABLE IF NOT EXISTS withdrawal (id INTEGER PRIMARY KEY, told INTEGER, missing INTEGER);
     CREATE TABLE IF NOT EXISTS taxesWithdrawn (paycheck TEXT PRIMARY KEY) WITHOUT ROWID;
+    CREATE TABLE IF NOT EXISTS depositWithdrawn (paycheck TEXT PRIMARY KEY, cents INTEGER) WITHOUT ROWID;
     CREATE TABLE IF NOT EXISTS warning (id INTEGER PRIMARY KEY, title TEXT, body TEXT, told INTEGER);
     CREATE TABLE IF NOT EXISTS withoutPin (kind INTEGER, id INTEGER, PRIMARY KEY (kind, id)) WITHOUT ROWID;
     CREATE TABLE IF NOT EXISTS firstUse (kind INTEGER, id INTEGER, token INTEGER, PRIMARY KEY (kind, id)) WITHOUT ROWID;
@@ -324,6 +325,19 @@ void Account::NoteTaxesWithdrawn(std::string_view paycheck) {
 
 bool Account::WereTaxesWithdrawn(std::string_view paycheck) {
     return Query::Rows(Query::Of(*this, "SELECT 1 FROM taxesWithdrawn WHERE paycheck = ?"), paycheck).Next();
+}
+
+void Account::NoteDepositWithdrawn(std::string_view paycheck, std::int64_t cents) {
+    Query::Run(*this,
+               "INSERT INTO depositWithdrawn VALUES (?, ?) ON CONFLICT DO UPDATE SET cents = cents + excluded.cents",
+               paycheck, cents);
+}
+
+std::int64_t Account::ReleaseDeposit(std::string_view paycheck) {
+    Query::Rows rows(Query::Of(*this, "DELETE FROM depositWithdrawn WHERE paycheck = ? RETURNING cents"), paycheck);
+    std::int64_t cents = 0;
+    while (rows.Next()) cents += rows.Int(0);
+    return cents;
 }
 
 void Account::Warn(const Warning& warning) {

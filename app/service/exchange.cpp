@@ -334,7 +334,8 @@ private:
         const bool paysDeposits = !m_withoutDeposits && !HasEnded("direct deposit");
         const std::optional<OEPayrollDateTime> taxStart = TakeTaxStart(static_cast<OEPayrollRq&>(data));
         // The payroll of a first upload has been paid already.
-        if (m_signedOn && !m_withoutDeposits && !taxStart) m_withdrawals.emplace(*m_account, paysDeposits, PaysTaxes());
+        if (m_signedOn && !m_withoutDeposits && !taxStart)
+            m_withdrawals.emplace(*m_account, paysDeposits, PaysTaxes(), std::time(nullptr) + m_service.clockAhead);
         Judge judge(*m_account, !paysDeposits || taxStart);
         constexpr struct {
             OETagID element;

@@ -169,6 +169,7 @@ std::int64_t ReturnDeposit(Account& account, std::int64_t paycheck, const OEPayr
     deposits.Negate();
     returned.SetAmount(deposits);
     Store(account, kept, returned, true);
+    account.ReleaseDeposit(Existing(account, Kind::Paycheck, paycheck).uniqueId); // a void must not credit it again
     change.Commit();
     return kept.id;
 }

@@ -2,6 +2,7 @@
 
 #include "app/service/account.h"
 #include "app/service/judge.h"
+#include "host/windows/clock.h"
 
 namespace {
 
@@ -10,13 +11,35 @@ constexpr const char* payee = "Halvern Payroll Service";
 
 OEPayrollAmount Dollars(std::int64_t cents) { return OEPayrollAmount(0, OEPrecisionInteger(cents, 2)); }
 
+DateType32 ServiceDay(std::int64_t now) {
+    constexpr std::int32_t minutesBehindUtc = 480, daylightMinutes = -60, closingHour = 17;
+    constexpr ZoneChange firstSundayOfNovember{11, 1, 0, 2}, secondSundayOfMarch{3, 2, 0, 2};
+    constexpr TimeZone pacific{minutesBehindUtc, firstSundayOfNovember, 0, secondSundayOfMarch, daylightMinutes};
+    SystemTime time = ToSystemTime(now);
+    if (SystemTime local; SystemTimeToTzSpecificLocalTime(pacific, time, local)) time = local;
+    const DateType32 day(time.month, time.day, time.year);
+    return time.hour < closingHour ? day : IncDate(day);
+}
+
 } // namespace
+
+Withdrawals::Withdrawals(Account& account, bool withDeposits, bool withTaxes, std::int64_t now)
+    : m_account(account), m_withDeposits(withDeposits), m_withTaxes(withTaxes), m_today(ServiceDay(now)) {}
+
+bool Withdrawals::CanStopDeposit(DateType32 payDate) const {
+    constexpr std::int32_t leadDays = 2;
+    std::int32_t days = 0;
+    for (DateType32 day = m_today; day < payDate && days < leadDays; day = IncDate(day))
+        days += DateIsBusinessDay(day) ? 1 : 0;
+    return days == leadDays;
+}
 
 Withdrawals::Dues Withdrawals::DuesOf(const OEDataObj& paycheck, Judge& judge) const {
     Dues dues;
-    const bool isPaid =
-        ValueOf(paycheck, OE_ID_HALVPS_ONSERVICE) == "Y" && ValueOf(paycheck, OE_ID_HALVPS_VOID) != "Y" &&
-        NumberOf(paycheck, OE_ID_HALVPS_PAYCHKTYPE) != OEOpeningBalancePayCheck;
+    dues.isVoid = ValueOf(paycheck, OE_ID_HALVPS_VOID) == "Y";
+    dues.payDate = StringToDate(DayOf(paycheck, OE_ID_HALVPS_DTTX));
+    const bool isPaid = ValueOf(paycheck, OE_ID_HALVPS_ONSERVICE) == "Y" && !dues.isVoid &&
+                        NumberOf(paycheck, OE_ID_HALVPS_PAYCHKTYPE) != OEOpeningBalancePayCheck;
     if (!isPaid) return dues; // by the company alone, or not at all
     const auto add = [](Amounts& to, const OEDataObj& line, std::int64_t sign) {
         to[NumberOf(line, OE_ID_HALVPS_PITEMID).value_or(0)] += sign * CentsOf(line, OE_ID_HALVPS_AMT).value_or(0);
@@ -52,6 +75,13 @@ void Withdrawals::Add(const OEDataObj& paycheck, const std::string& uniqueId, Ju
         }
     };
     add(change.deposits, /*withDecreases=*/false);
+    for (const auto& [item, cents] : change.deposits) {
+        if (cents > 0 && !uniqueId.empty()) m_account.NoteDepositWithdrawn(uniqueId, cents);
+    }
+    if (before && !before->isVoid && change.isVoid && CanStopDeposit(before->payDate)) {
+        const std::int64_t item = before->deposits.empty() ? 0 : before->deposits.begin()->first;
+        add({{item, -m_account.ReleaseDeposit(uniqueId)}}, /*withDecreases=*/true);
+    }
     // The service withdrew nothing for some paychecks, such as those that its staff added.
     if (!before || m_account.WereTaxesWithdrawn(uniqueId)) add(change.taxes, /*withDecreases=*/true);
     else if (owesTaxes) add(change.taxes, /*withDecreases=*/false);

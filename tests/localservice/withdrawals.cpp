@@ -2,11 +2,27 @@
 #include "tests/localservice/company.h"
 
 #include "app/host/staff.h"
+#include "host/windows/clock.h"
 #include "host/windows/http.h"
 
 #include <vector>
 
 namespace {
+
+// The sample's paychecks are dated Wednesday, July 3, 2024. Their cut-off is on July 1 at 5 pm Pacific time.
+constexpr SystemTime beforeCutoff{2024, 7, 1, 23, 0}, afterCutoff{2024, 7, 2, 0, 1}, onPayDate{2024, 7, 3, 12}; // UTC
+
+OEPayrollRq* VoidOf(std::int64_t id) {
+    auto* const data = new OEPayrollRq;
+    auto* const run = new OEPayrollRun;
+    run->SetDatePayChecks(sample::Day(30));
+    auto* const check = new OEPayCheckMod;
+    check->SetPayCheckID(std::to_string(id));
+    check->SetVoid(true);
+    run->AppendPayCheckMod(check);
+    data->AppendPayrollRun(run);
+    return data;
+}
 
 class Withdrawals : public testing::Test {
 public:
@@ -31,6 +47,7 @@ public:
         for (std::uint32_t i = 0; i < withdrawal.GetNumTxLine(); ++i) sum.Add(withdrawal.GetTxLine(i)->GetAmount());
         return sum;
     }
+    void SetClock(const SystemTime& utc) { m_service.SetClock(FromSystemTime(utc)); }
 
 protected:
     ServiceFolder m_folder;
@@ -98,27 +115,34 @@ TEST_F(Withdrawals, CoverOnlyTheIncreaseOfAChangedPaycheck) {
 }
 
 TEST_F(Withdrawals, AVoidIsCreditedOnceWithTheTaxesThatWereWithdrawn) {
-    const auto voidOf = [](std::int64_t id) {
-        auto* const data = new OEPayrollRq;
-        auto* const run = new OEPayrollRun;
-        run->SetDatePayChecks(sample::Day(30));
-        auto* const check = new OEPayCheckMod;
-        check->SetPayCheckID(std::to_string(id));
-        check->SetVoid(true);
-        run->AppendPayCheckMod(check);
-        data->AppendPayrollRun(run);
-        return data;
-    };
+    SetClock(onPayDate);
     ASSERT_EQ(Send(Payroll(1)).size(), 1u);
     const std::int64_t taxes = -m_service.Holdings(m_company.userId).transactions.at(0).cents - deposited;
     const std::int64_t withoutWithdrawal = host::Staff(m_service, m_company.userId).AddPaycheck("2024-07-03", 1);
-    EXPECT_TRUE(Send(voidOf(withoutWithdrawal)).empty());
+    EXPECT_TRUE(Send(VoidOf(withoutWithdrawal)).empty());
 
-    const auto reported = Send(voidOf(1));
+    const auto reported = Send(VoidOf(1));
     ASSERT_EQ(reported.size(), 1u);
     EXPECT_EQ(reported[0]->GetAmount(), sample::Dollars(taxes));
     EXPECT_TRUE(Sum(*reported[0]).IsZero());
-    EXPECT_TRUE(Send(voidOf(1)).empty());
+    EXPECT_TRUE(Send(VoidOf(1)).empty());
+}
+
+TEST_F(Withdrawals, AVoidBeforeTheCutoffIsCreditedOnceWithTheDepositThatWasWithdrawn) {
+    const auto creditFor = [&](std::int64_t id) {
+        const auto reported = Send(VoidOf(id));
+        return !reported.empty() && Deposits(*reported[0]) == sample::Dollars(-deposited);
+    };
+    SetClock(beforeCutoff);
+    ASSERT_EQ(Send(Payroll(3)).size(), 1u);
+    host::Staff staff(m_service, m_company.userId);
+    staff.ReturnDeposit(2, "2024-07-01", "Account closed");
+    EXPECT_FALSE(creditFor(staff.AddPaycheck("2024-07-03", 1)));
+    EXPECT_FALSE(creditFor(2));
+    EXPECT_TRUE(creditFor(1));
+    EXPECT_TRUE(Send(VoidOf(1)).empty());
+    SetClock(afterCutoff);
+    EXPECT_FALSE(creditFor(3));
 }
 
 } // namespace

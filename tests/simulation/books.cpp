@@ -139,7 +139,7 @@ std::set<std::string> WithdrawalsOfService(const host::ServiceHoldings& holdings
     return found;
 }
 
-void Deposits::Observe(const host::ServiceHoldings& holdings, const StaffRecords& ofStaff) {
+void Deposits::Observe(const host::ServiceHoldings& holdings, const StaffRecords& ofStaff, DateType32 today) {
     const std::int64_t item = DepositItem(holdings);
     const auto deposited = [&](const host::ServiceHoldings::Entry& entry) {
         std::int64_t cents = 0;
@@ -147,9 +147,14 @@ void Deposits::Observe(const host::ServiceHoldings& holdings, const StaffRecords
         return cents;
     };
     for (const auto& paycheck : holdings.paychecks) {
-        if (ofStaff.paychecks.contains(paycheck.id)) continue;
+        if (ofStaff.paychecks.contains(paycheck.id) || m_voided.contains(paycheck.uniqueId)) continue;
         std::int64_t& ordered = m_ordered[paycheck.uniqueId];
         ordered = std::max(ordered, -deposited(paycheck));
+        if (!paycheck.voided) continue;
+        m_voided.insert(paycheck.uniqueId);
+        DateType32 cutoff = StringToDate(paycheck.date);
+        for (std::int32_t left = 2; left > 0; left -= DateIsBusinessDay(cutoff) ? 1 : 0) cutoff = DateSub(cutoff, 1);
+        if (today <= cutoff && !ofStaff.settled.contains(paycheck.uniqueId)) ordered = 0;
     }
     m_withdrawn = 0;
     for (const auto& transaction : holdings.transactions)

@@ -1,6 +1,8 @@
 #pragma once
 // The data that the payroll service should have, read directly from the company file, and the data that it does
 // have, both in the same format: a line for each person, payroll item, paycheck and payroll transaction.
+#include "host/hostbase/dates.h"
+
 #include <cstdint>
 #include <map>
 #include <set>
@@ -22,6 +24,8 @@ struct Books {
 struct StaffRecords {
     std::set<std::int64_t> paychecks;
     std::set<std::int64_t> transactions;
+    std::set<std::string>
+        settled; // the unique IDs of the paychecks that they have voided, or whose deposit they returned
 };
 
 // A company that only uploads its payroll need not send former employees, or paychecks voided before they were sent.
@@ -29,16 +33,18 @@ Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly, const Staf
 Entries EntriesOfService(const host::ServiceHoldings& holdings, const StaffRecords& ofStaff);
 std::set<std::string> WithdrawalsOfService(const host::ServiceHoldings& holdings); // booked by the service itself
 
-// Compares what the service has withdrawn for direct deposits with the deposits of the paychecks that it was sent.
+// Compares what the service has withdrawn for direct deposits with the deposits of the paychecks that it was sent,
+// less those that the company has voided in time.
 class Deposits {
 public:
-    // Must see each paycheck before a void erases its amounts.
-    void Observe(const host::ServiceHoldings& holdings, const StaffRecords& ofStaff);
+    // Must see each paycheck before a void erases its amounts, and each void on the day it arrives.
+    void Observe(const host::ServiceHoldings& holdings, const StaffRecords& ofStaff, DateType32 today);
     std::int64_t Ordered() const;
     std::int64_t Withdrawn() const { return m_withdrawn; }
 
 private:
     std::map<std::string, std::int64_t> m_ordered; // cents by unique ID, which a paycheck keeps when it is renumbered
+    std::set<std::string> m_voided;
     std::int64_t m_withdrawn = 0;
 };
 

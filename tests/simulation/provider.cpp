@@ -46,9 +46,13 @@ std::string Provider::ChangePaycheck(const ServiceHoldings& held, const std::str
     switch (Pick(paycheck.voided ? 2 : 6)) {
     case 0: m_staff.SetPaycheckMemo(paycheck.id, NewName()); return "changed the memo of " + name;
     case 1: m_staff.SetCheckNumber(paycheck.id, to_string(Pick(100'000))); return "changed the number of " + name;
-    case 2: m_staff.VoidPaycheck(paycheck.id); return "voided " + name;
+    case 2:
+        m_staff.VoidPaycheck(paycheck.id);
+        m_added.settled.insert(paycheck.uniqueId);
+        return "voided " + name;
     case 3:
         m_added.transactions.insert(m_staff.ReturnDeposit(paycheck.id, day, "Account closed"));
+        m_added.settled.insert(paycheck.uniqueId);
         return "returned the deposit of " + name;
     default:
         const std::int64_t id = m_staff.AddPaycheck(Pick(2) ? day : paycheck.date, paycheck.id);

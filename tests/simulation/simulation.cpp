@@ -11,6 +11,7 @@
 #include "app/example/services.h"
 #include "app/host/localservice.h"
 #include "exchange/psstat.h"
+#include "host/hostbase/clocktime.h"
 #include "tests/simulation/actions.h"
 #include "tests/simulation/books.h"
 #include "tests/simulation/harness.h"
@@ -82,7 +83,7 @@ protected:
         for (const std::string& company : m_service.Companies()) {
             const host::ServiceHoldings held = m_service.Holdings(company);
             m_withdrawn.merge(WithdrawalsOfService(held));
-            m_deposits.Observe(held, m_provider.Added());
+            m_deposits.Observe(held, m_provider.Added(), DateAndTimeToDate(static_cast<std::uint32_t>(m_office.now)));
         }
     }
 

@@ -332,6 +332,9 @@ TEST_P(LostResponse, AnUpdateShowsThatTheyArrivedAndAVoidMadeSinceIsStillSent) {
         "SELECT -sum(l.amount) FROM line l JOIN pay_item i ON i.rec = l.payItem WHERE NOT l.major AND i.type BETWEEN " +
         to_string(FederalTaxItem) + " AND " + to_string(OtherTaxItem) +
         " AND l.trans = " + to_string(Paycheck(deposit)));
+    const std::int64_t deposited =
+        Number("SELECT -sum(l.amount) FROM line l JOIN pay_item i ON i.rec = l.payItem WHERE i.type = " +
+               to_string(DirectDepositItem) + " AND l.trans = " + to_string(Paycheck(deposit)));
     ASSERT_TRUE(host::VoidTransaction(*Read(Paycheck(deposit))));
     TimePasses();
     EXPECT_EQ(Update().status, PSStatSuccess);
@@ -341,7 +344,8 @@ TEST_P(LostResponse, AnUpdateShowsThatTheyArrivedAndAVoidMadeSinceIsStillSent) {
     EXPECT_TRUE(report.sent) << report.message;
     EXPECT_THAT(desk.forms, Not(Contains(form::LatePayroll::Id)));
     EXPECT_TRUE(service.Holdings(userId).Paycheck(deposit)->voided);
-    EXPECT_EQ(Withdrawn(), withdrawn - (plan == Plan::TaxService ? taxes : 0)); // its taxes are credited
+    const std::int64_t credit = (plan == Plan::TaxService ? taxes : 0) + (late ? 0 : deposited);
+    EXPECT_EQ(Withdrawn(), withdrawn - credit);
     ExpectSettled();
 }
 
