@@ -1,15 +1,12 @@
 #include "app/account.h"
 
 #include "app/connection.h"
+#include "app/host/signin.h"
 #include "app/state.h"
 #include "foundation/crewlanehelper.h"
 #include "foundation/payrollstatus.h"
-#include "foundation/putils.h"
-#include "host/corekit/remoteconfig.h"
-#include "host/filingbridge/subscriptionstatus.h"
 #include "host/hostshell/application.h"
 #include "host/storehost/failedreads.h"
-#include "host/storehost/filemgr.h"
 #include "service/flexsubs.h"
 #include "service/fsfeatures.h"
 #include "webservices/enablesrkviasoaprequest.h"
@@ -30,20 +27,6 @@ const char* Obstacle() {
     return nullptr;
 }
 
-// What an application knows once the company has joined the provider's cloud.
-void JoinCloud() {
-    const ReadWatch reads;
-    const std::string userId = GetPsid();
-    const bool hasRealm = !PayrollStatus::GetRealmID().IsEmpty();
-    if (reads.Failed()) throw ReadFailure("The company's realm ID");
-    if (!hasRealm) DBMgr::SetRealmId("9130" + userId);
-    CSubscriptionStatus& subscription = *CSubscriptionStatus::GetInstance();
-    subscription.Set(subscription.GetPayrollSubscriptionType(), userId);
-    FileSystem::SetRemoteValue({"PayrollAutoEnableCrewlane", "Enabled"}, "1");
-    FileSystem::SetRemoteValue({"PayrollAutoEnableCrewlane", entryName}, "1");
-    FileSystem::SetRemoteValue({"Duduruzur", "ForceUpdateRealm"}, "0"); // another realm's account is left alone
-}
-
 int Fail(const char* what) {
     std::cout << what << " The log is " << state::Folder() << "/payroll.log.\n";
     return 1;
@@ -52,8 +35,7 @@ int Fail(const char* what) {
 } // namespace
 
 int SetUpAccount(const Arguments& arguments) {
-    if (arguments.size() > 1) throw UsageError("account takes one company at most.");
-    const state::Session session(arguments.empty() ? "bakery" : arguments.front());
+    const state::Session session(OnlyCompany("account", arguments));
     const ReadWatch reads;
     const char* const obstacle = Obstacle();
     if (reads.Failed()) throw ReadFailure("The company's payroll service");
@@ -61,7 +43,7 @@ int SetUpAccount(const Arguments& arguments) {
         std::cout << "Paystubs online cannot be switched on: " << obstacle << "\n";
         return 1;
     }
-    JoinCloud();
+    host::JoinCloud(entryName);
     const Connection connection;
 
     if (!EWSSoapRequests().UpdateRealmInPSP()) {

@@ -3,7 +3,7 @@
 
 #include "app/correct.h"
 #include "app/host/host.h"
-#include "app/paycheckquery.h"
+#include "app/host/paycheckquery.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "host/hostbase/money.h"
@@ -135,8 +135,7 @@ void PrintRemedy(const std::string& company) {
 } // namespace
 
 int RunCheckup(const Arguments& arguments) {
-    if (arguments.size() > 1) throw UsageError("checkup takes one company at most.");
-    const std::string company = arguments.empty() ? "bakery" : arguments.front();
+    const std::string company = OnlyCompany("checkup", arguments);
     const state::Session session(company);
     if (!CTaxTable::GetTaxTable()) throw NoTaxTable();
     const std::int32_t newestLine = NewestAdjustmentLine();

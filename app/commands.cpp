@@ -23,7 +23,6 @@
 #include "app/workerscomp.h"
 #include "app/workflow.h"
 #include "host/corekit/format.h"
-#include "host/storehost/companyfile.h"
 
 #include <algorithm>
 #include <iostream>
@@ -182,10 +181,9 @@ int Help(const Arguments& arguments) {
 
 } // namespace
 
-std::runtime_error ReadFailure(const std::string& what) {
-    const std::string& why = CompanyFile::LastError();
-    return std::runtime_error(what + " could not be read from the company file. " +
-                              (why.empty() ? "Try again; if it fails again, restore a backup copy." : why));
+std::string OnlyCompany(const std::string& step, const Arguments& arguments, const char* byDefault) {
+    if (arguments.size() > 1) throw UsageError(step + " takes one company at most.");
+    return arguments.empty() ? byDefault : arguments.front();
 }
 
 TerminalDesk& Terminal() {

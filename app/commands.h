@@ -1,8 +1,12 @@
 #pragma once
 // The program's commands, selected by the first argument of ./run.
+#include "app/host/readfailure.h"
+
 #include <stdexcept>
 #include <string>
 #include <vector>
+
+using host::ReadFailure;
 
 using Arguments = std::vector<std::string>;
 
@@ -11,8 +15,8 @@ struct UsageError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-// The error for a query that failed; `what` is such as "The payroll".
-std::runtime_error ReadFailure(const std::string& what);
+// Returns the company of a step that takes no other argument. Throws UsageError if there are more.
+std::string OnlyCompany(const std::string& step, const Arguments& arguments, const char* byDefault = "bakery");
 
 struct Command {
     const char* name;

@@ -36,8 +36,7 @@ bool PrintLeftOver(const CWizPayDiag& checkup) {
 }
 
 int CorrectTaxes(const Arguments& arguments) {
-    if (arguments.size() > 1) throw UsageError("correct takes one company at most.");
-    const state::Session session(arguments.empty() ? "bakery" : arguments.front());
+    const state::Session session(OnlyCompany("correct", arguments));
     VXPLock lock;
     if (!lock.LockFeature(nullptr, true)) return 1;
     if (TaxServiceIsActive()) { // adjustments are never sent, so the service's figures would differ

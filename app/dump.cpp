@@ -21,8 +21,7 @@ void PrintDumpLine(const Util::LogLine& line) {
 } // namespace
 
 int DumpCompany(const Arguments& arguments) {
-    if (arguments.size() > 1) throw UsageError("dump takes one company at most.");
-    const state::Session session(arguments.empty() ? "bakery" : arguments.front());
+    const state::Session session(OnlyCompany("dump", arguments));
     const Util::LogSink printer(PrintDumpLine);
     const ReadWatch reads;
     DumpPayrollSubscription();

@@ -1,12 +1,12 @@
 #include "app/efile.h"
 
 #include "app/connection.h"
+#include "app/format.h"
 #include "app/host/efiling.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "efile/efpaudittrail.h"
 #include "host/hostbase/clocktime.h"
-#include "host/hostbase/money.h"
 #include "host/storehost/failedreads.h"
 
 #include <cstdio>
@@ -25,13 +25,10 @@ std::string TakeCompany(Arguments& arguments) {
     return company;
 }
 
-std::string Money(std::int64_t cents) { return Money2Str(BalFromCents(cents)).str(); }
-std::string Day(DateType32 date) { return DateToString(date, FourDigitYear).str(); }
-
 void PrintTrail(const host::TaxSubmission& submission) {
     const EFPHistoryType type = submission.isPayment ? EFPHistoryPayment : EFPHistoryFiling;
     for (const EFP::EFPAuditTrail::Data& entry : EFP::EFPAuditTrail().GetAuditTrail(type, submission.record)) {
-        std::string line = Day(DateAndTimeToDate(entry.serverTimestamp)) + "  " + entry.statusMessage.str();
+        std::string line = DayText(DateAndTimeToDate(entry.serverTimestamp)) + "  " + entry.statusMessage.str();
         if (!entry.agencyAckNumber.IsEmpty()) line += ", number " + entry.agencyAckNumber.str();
         if (!entry.errorCode.IsEmpty())
             line += ": " + (entry.errorCode + " " + entry.errorMessage + " " + entry.errorHelpText).str();
@@ -45,7 +42,7 @@ void PrintSubmissions() {
     if (!submissions.empty()) std::cout << "\nPayments and forms, with the end of their period\n";
     for (const host::TaxSubmission& one : submissions) {
         std::printf("  %-5s %-28s %s %10s  %s%s\n", one.isPayment ? "check" : "form", one.name.c_str(),
-                    Day(one.periodEnd).c_str(), one.isPayment ? Money(one.cents).c_str() : "",
+                    DayText(one.periodEnd).c_str(), one.isPayment ? MoneyText(one.cents).c_str() : "",
                     EFPGetStatusMessage(one.status).c_str(), one.isVoid ? "; void" : "");
         PrintTrail(one);
     }
@@ -57,7 +54,8 @@ void PrintDue() {
     std::cout << (due.empty() ? "\nNo taxes are due.\n" : "\nTaxes that are due\n");
     for (const host::Liability& one : due) {
         std::printf("  %-12s %-25s %s %10s  due on %s\n", one.kind->name, one.kind->description,
-                    Day(one.payment.periodEnd).c_str(), Money(one.Cents()).c_str(), Day(one.payment.dueDate1).c_str());
+                    DayText(one.payment.periodEnd).c_str(), MoneyText(one.Cents()).c_str(),
+                    DayText(one.payment.dueDate1).c_str());
     }
 }
 

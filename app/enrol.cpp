@@ -2,7 +2,7 @@
 
 #include "app/connection.h"
 #include "app/host/host.h"
-#include "app/paydates.h"
+#include "app/host/paydates.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "host/storehost/companyfile.h"
@@ -42,7 +42,7 @@ struct AccountPage {
 constexpr AccountPage accountPages[] = {
     {"reset-pin", true, DoResetPin},
     {"payroll", false, DoViewPayroll},
-    {"deposits", false, [] { return DoViewDdStatus(NewestPayDate()); }},
+    {"deposits", false, [] { return DoViewDdStatus(host::NewestPayDate()); }},
 };
 
 // Returns the row that the first argument names; a company may follow.

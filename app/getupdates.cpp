@@ -28,6 +28,7 @@ std::uint32_t ReloadTable() { return LoadTaxTable() ? TableVersion() : 0; }
 
 // The library's result does not say whether the tax table was installed, so `done` comes from its message.
 int ReportTaxTable(bool done, std::uint32_t before) {
+    host::UpdatesWereFetched();
     host::RunMessages(); // shows the page about the table
     Terminal().EndLine();
     const std::uint32_t version = TableVersion();

@@ -2,8 +2,8 @@
 
 #include "app/host/edits.h"
 #include "app/host/host.h"
+#include "app/host/paycheckquery.h"
 #include "app/host/vendorpayments.h"
-#include "app/paycheckquery.h"
 #include "app/payvendors.h"
 #include "app/state.h"
 #include "foundation/psdates.h"
@@ -119,8 +119,7 @@ int EditPaycheck(const Arguments& arguments, const Edit& edit) {
 } // namespace
 
 int ListPaychecks(const Arguments& arguments) {
-    if (arguments.size() > 1) throw UsageError("paychecks takes one company at most.");
-    const state::Session session(arguments.empty() ? "bakery" : arguments.front());
+    const state::Session session(OnlyCompany("paychecks", arguments));
     DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction, Col::Date});
     query.SetSorting(Col::Date, DQE::Ascending);
     query.SetSorting(Col::Transaction, DQE::Ascending);

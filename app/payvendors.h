@@ -12,9 +12,6 @@ int PayVendors(const Arguments& arguments);
 // Returns the exit code. `number` is that of a vendor payment or a fee check.
 int VoidVendorCheck(std::uint32_t number, const std::string& company);
 
-// Whether the Send Center has a vendor payment or a void to deal with.
-bool VendorPaymentsWait();
-
 // Prints the payments and fee checks, and what the local service holds of them.
 void ShowVendorChecks(const Connection& connection);
 

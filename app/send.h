@@ -6,9 +6,6 @@
 
 class Connection;
 
-// Whether the open company has no service that the Send Center could send to, and uploads in batches instead.
-bool UploadsInBackground();
-
 // Returns the exit code of the program. `company` is the name that the user gave.
 int SendWaiting(const Connection& connection, const std::string& company);
 

@@ -2,7 +2,7 @@
 #include "app/show.h"
 
 #include "app/commands.h"
-#include "app/paydates.h"
+#include "app/host/paydates.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "host/commandhub/runner.h"
@@ -56,7 +56,7 @@ void ShowItems() {
 
 // What each person gets: by check the amount of the check, by direct deposit what goes to the bank.
 void ShowLastPayroll() {
-    const DateType32 date = NewestPayDate();
+    const DateType32 date = host::NewestPayDate();
     if (date.IsZero()) {
         std::cout << "\nNobody has been paid yet.\n";
         return;
@@ -102,8 +102,7 @@ void ServeEmployeesCommand(const std::string& company) {
 }
 
 int ShowCompany(const Arguments& arguments) {
-    if (arguments.size() > 1) throw UsageError("show takes one company at most.");
-    const state::Session session(arguments.empty() ? "bakery" : arguments.front());
+    const state::Session session(OnlyCompany("show", arguments));
     std::cout << PrefGetPrefHandle()->GetCompanyName().str() << "\n";
     ShowPeople();
     ShowItems();

@@ -61,8 +61,7 @@ bool WaitsForSignUp(const std::string& company) {
 }
 
 int SignUpForTaxService(const Arguments& arguments) {
-    if (arguments.size() > 1) throw UsageError("sign-up takes one company at most.");
-    const std::string company = arguments.empty() ? "cafe" : arguments.front();
+    const std::string company = OnlyCompany("sign-up", arguments, "cafe");
     // This comes before the company is opened, so that a sign-up that had to wait sees what the other one did.
     const state::PathLock turn(state::Folder() + "/signup.lock", state::PathLock::Mode::Exclusive,
                                "Another sign-up is running. This one waits for its end.\n");

@@ -3,7 +3,10 @@
 
 #include "app/commands.h"
 #include "app/connection.h"
-#include "app/deposits.h"
+#include "app/host/deposits.h"
+#include "app/host/efiling.h"
+#include "app/host/host.h"
+#include "app/sendreport.h"
 #include "app/state.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
@@ -103,10 +106,6 @@ void ShowMarks() {
                     Count(RowKind::LiabilityPayments, Col::OnlineState, ONLINE_TO_SEND));
 }
 
-std::string CompanyOf(const Arguments& arguments, std::size_t place) {
-    return arguments.size() > place ? arguments[place] : "bakery";
-}
-
 bool HasNoOwnStatus(const std::string& code) {
     char type[1000] = "";
     EmployeeManagement::ServicesGuide::GetESGFeatureType(code, type);
@@ -125,14 +124,15 @@ void UpdateServiceStatus(FSFeature feature, std::int32_t status) {
 } // namespace
 
 int ShowStatus(const Arguments& arguments) {
-    if (arguments.size() > 1) throw UsageError("status takes one company at most.");
-    const state::Session session(CompanyOf(arguments, 0));
+    const state::Session session(OnlyCompany("status", arguments));
     std::cout << PrefGetPrefHandle()->GetCompanyName().str() << "\n";
     ShowService();
     ShowFeatures();
     ShowUploads();
     ShowIdentifiers();
     ShowMarks();
+    host::RemindOfUnansweredFilings();
+    host::RunMessages();
     return 0;
 }
 
@@ -149,7 +149,7 @@ int ChangeFeature(const Arguments& arguments) {
         for (std::int32_t i = ESG_FS_INACTIVE; i <= ESG_FS_VERIFIED; ++i) known += " " + GetFeatureStatusText(i).str();
         throw UsageError("There is no status \"" + arguments[1] + "\". There are:" + known);
     }
-    const state::Session session(CompanyOf(arguments, 2));
+    const state::Session session(arguments.size() > 2 ? arguments[2] : "bakery");
     const std::string code = GetCodeFromFeature(feature).str();
     if (HasNoOwnStatus(code) && GetFeatureActivationStatus(feature) != status) {
         std::cout << code
@@ -164,7 +164,7 @@ int ChangeFeature(const Arguments& arguments) {
         return 1;
     }
     const bool hadService = HasService();
-    const std::vector<UnpaidDeposit> waiting = WaitingDeposits();
+    const std::vector<host::UnpaidDeposit> waiting = host::WaitingDeposits();
     UpdateServiceStatus(feature, status);
     PSOnStatusChange(feature, status, 0);
     const std::int32_t now = GetFeatureActivationStatus(feature);
@@ -176,6 +176,6 @@ int ChangeFeature(const Arguments& arguments) {
         return 1;
     }
     std::cout << code << " is now " << GetFeatureStatusText(now).str() << ".\n";
-    if (hasLeft) ReportServiceLeft(waiting);
+    if (hasLeft) PrintServiceLeft(waiting);
     return 0;
 }

@@ -136,8 +136,7 @@ void CheckStuckPaychecks(bool fix) { VerifyStuckPaychecks(fix); }
 } // namespace
 
 int VerifyCompany(const Arguments& arguments) {
-    if (arguments.size() > 1) throw UsageError("verify takes one company at most.");
-    const state::Session session(arguments.empty() ? "bakery" : arguments.front());
+    const state::Session session(OnlyCompany("verify", arguments));
     VXPLock lock; // no other user may send while IDs and marks change
     if (!lock.LockFeature(nullptr, true)) return 1;
 

@@ -2,6 +2,7 @@
 // shown, and then print what is stored.
 #include "app/workerscomp.h"
 
+#include "app/format.h"
 #include "app/host/host.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
@@ -31,8 +32,6 @@ void PrintRow(const std::string& what, const std::string& value) {
     std::printf("  %-24s %s\n", what.c_str(), value.empty() ? "none" : value.c_str());
 }
 
-std::string DateText(DateType32 date) { return date.IsZero() ? "" : DateToString(date, FourDigitYear).str(); }
-
 std::vector<EffectiveRate> Factors() {
     const ReadWatch reads;
     RateHistory history(RateHistory::companyFactor);
@@ -49,7 +48,7 @@ void PrintFactors() {
     const DateType32 current = Manager().GetCurrentExpModRateDate();
     for (const auto& [rate, start] : Factors()) {
         const char* remark = start == current ? "  in force today" : start > current ? "  planned" : "";
-        PrintRow(start == LowDate ? "from the beginning" : "from " + DateText(start), Money2Str(rate).str() + remark);
+        PrintRow(start == LowDate ? "from the beginning" : "from " + DayText(start), Money2Str(rate).str() + remark);
     }
 }
 
@@ -61,7 +60,7 @@ void PrintSetup() {
     PrintRow("payroll item", item.GetName().str() + (item.GetToSend() ? "  goes with the next send" : ""));
     PrintRow("premium is paid to", item.GetTaxAuthority().GetName().str());
     PrintRow("account number", item.GetStateID().str());
-    PrintRow("policy expires", DateText(item.GetPolicyExpiryDate()));
+    PrintRow("policy expires", DayText(item.GetPolicyExpiryDate()));
     PrintRow("overtime premium", Manager().ExcludeOvertimePremium() ? "excluded" : "included");
     std::cout << "\nDefault codes\n";
     EdListViewIter employees(GetNameListPtr(), EmployeeView, HideInactive);

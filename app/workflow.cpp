@@ -1,7 +1,7 @@
 #include "app/workflow.h"
 
-#include "app/paycheckquery.h"
-#include "app/paydates.h"
+#include "app/host/paycheckquery.h"
+#include "app/host/paydates.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "host/dialogkit/txlist.h"
@@ -20,7 +20,7 @@ namespace {
 // Paychecks that the user has never saved, such as those of a new example company, have no message yet.
 void RebuildNewestPaystubs() {
     DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Line});
-    query.SetStatement(Col::Date, SelectOp::Equal, NewestPayDate());
+    query.SetStatement(Col::Date, SelectOp::Equal, host::NewestPayDate());
     std::vector<FOTxlTag::Row> paychecks;
     for (bool more = rows::Run(query); more; more = query.Next()) paychecks.push_back({query.GetInt(0), true});
     if (paychecks.empty()) return;

@@ -1,13 +1,17 @@
 #include "app/host/efiling.h"
 
 #include "app/host/edits.h"
+#include "app/host/employeefields.h"
+#include "app/host/paydates.h"
 #include "efile/efpcommunicationmanager.h"
 #include "efile/efppaymentandfiling.h"
 #include "efile/efpsynchrequest.h"
 #include "efile/filepaytokenreset.h"
 #include "efile/w2warehousing.h"
+#include "foundation/appmessages.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
+#include "host/hostbase/states.h"
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/postings/epayrules.h"
@@ -46,12 +50,6 @@ void AddReason(EFileResult& result, const std::string& sentence) {
 std::unique_ptr<CLiabilityCheck> OpenCheck(std::uint32_t record) {
     std::unique_ptr<CLiabilityCheck> check;
     return CLiabilityCheck::Create(record, nullptr, check) < 0 ? nullptr : std::move(check);
-}
-
-DateType32 NextBusinessDay() {
-    DateType32 date = IncDate(GetSystemDate());
-    while (!DateIsBusinessDay(date)) date = IncDate(date);
-    return date;
 }
 
 void AddLine(CLiabilityCheck& check, const CCPayItem& item, std::int64_t cents) {
@@ -93,7 +91,7 @@ std::uint32_t WriteCheckFor(const TaxKind* kind, const TaxPeriod& period, Liabil
     if (!reason.empty()) return 0;
     liability = *found;
     const std::optional<std::uint32_t> id = EFP::NewFilingId();
-    const std::uint32_t check = id ? WriteCheck(liability, *id, NextBusinessDay()) : 0;
+    const std::uint32_t check = id ? WriteCheck(liability, *id, BusinessDayFrom(IncDate(GetSystemDate()))) : 0;
     if (check == 0) reason = "The liability check could not be saved. Try again.";
     return check;
 }
@@ -217,6 +215,10 @@ EFileResult ResultOfResponses(EFP::EFPTransaction& transaction) {
 }
 
 } // namespace
+
+void RemindOfUnansweredFilings() {
+    if (AnyUnanswered()) new DelayedLaunchFilePayMissingTxnMsg; // it queues itself
+}
 
 EFiling::EFiling() {
     const ReadWatch reads;
@@ -364,6 +366,8 @@ EFileResult EFiling::File(const TaxFormKind& form, bool withPayment) {
     if (IsRestricted(form, period)) return NotSent("The tax service files this form.");
     if (reads.Failed()) return NotSent("The company file could not be read. Try again.");
     if (IsFiled(form, period)) return NotSent("The form has been filed for its last period already.");
+    if (WantsToAddJobTitles(form.name, GetStateTypeFromString(form.agency), period.start, period.end))
+        return NotSent("The form needs the employees' job titles.");
     if (withPayment) return FileAndPay(form, period);
 
     const ByteArray data = FormData(form, period);

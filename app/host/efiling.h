@@ -29,6 +29,9 @@ struct EFileResult {
     explicit operator bool() const { return outcome == Outcome::Done; }
 };
 
+// Posts the library's reminder if a payment or form has had no response; RunMessages shows it.
+void RemindOfUnansweredFilings();
+
 // Holds the payroll lock while it exists: another user's exchange would delete a check that is still on its way.
 // Everything throws std::runtime_error if the company file cannot be read.
 class EFiling {

@@ -41,4 +41,11 @@ EditResult CheckEmployeeFields(CPayrollEmployee& employee) {
     return {};
 }
 
+bool WantsToAddJobTitles(const std::string& form, VxEnumerations::StateType state, DateType32 periodStart,
+                         DateType32 periodEnd) {
+    const auto mandate = EmployeeMandatoryFieldHelper::GetInstance()->GetEmployeeJobTitleFieldMandateHelper();
+    return mandate.ShouldShowFormPopup(form, state, periodStart, periodEnd) &&
+           mandate.ShowPopup(/*allowLater=*/true, /*fromEmployeeForm=*/false, state, form) == addJobTitleNow;
+}
+
 } // namespace host

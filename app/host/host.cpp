@@ -5,6 +5,7 @@
 #include "foundation/appmessages.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/moduleinit.h"
+#include "host/commandhub/command.h"
 #include "host/commandhub/page.h"
 #include "host/commandhub/runner.h"
 #include "host/confirmkit/confirm.h"
@@ -118,6 +119,15 @@ void ConnectCommands() {
     OnOpenSendCenter([] { ExecuteCommand(CCommandAndArgs("vxw:update_service")); });
 }
 
+// Windows are closed before each deferred message: they may hold locks on the file, and closing one may post work that
+// must not meet the next company.
+void EndPendingWork() {
+    do {
+        MessageQueue::RunWaiting(); // a window that has just been opened is shown from here
+        GetDesk().CloseWindows({});
+    } while (MessageQueue::RunWaiting() && (RunNextSequenced() || RunNextDelayed()));
+}
+
 } // namespace
 
 void Start(const Settings& settings) {
@@ -155,6 +165,8 @@ void CompanyIsOpen() {
     new FeaturesSync;
 }
 
+void UpdatesWereFetched() { new RefreshFilePayComponents; }
+
 void RunMessages() {
     while (MessageQueue::RunWaiting() && (RunNextSequenced() || RunNextDelayed())) {
     }
@@ -162,8 +174,7 @@ void RunMessages() {
 
 void CloseCompany() {
     if (!CompanyFile::Active()) return;
-    RunMessages();
-    GetDesk().CloseWindows({}); // an open window may hold a lock on the file
+    EndPendingWork();
     const CNotifyDataCloseSystem closing;
     CNotify<CNotifyDataCloseSystem>::NotifyAll(&closing);
     WorkersCompManager::Release();
@@ -179,6 +190,7 @@ void Stop() {
     CloseCompany();
     CNotifyFlexSubsSvcStatusChangeHandler::Delete();
     ServicesGuideFileMonitor::ReleaseMonitor();
+    VXCommands()->Clear();
     SetCommandFactory({});
     UnloadHelper::UnloadAll();
 }

@@ -18,6 +18,9 @@ void Start(const Settings& settings);
 void OpenCompany(const std::string& path, const std::string& user);
 void CompanyIsOpen();
 
+// Call this after a payroll update: it may have brought a newer e-file component, which RunMessages then installs.
+void UpdatesWereFetched();
+
 // Runs all pending work: messages first, then sequenced messages and delayed commands, one at a time. Only the
 // outermost loop calls this.
 void RunMessages();

@@ -6,8 +6,6 @@
 #include "exchange/payrolldatarequestsummary.h"
 #include "exchange/payrollwarningmessagehandler.h"
 #include "foundation/ddsendhelper.h"
-#include "foundation/psidqueries.h"
-#include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/text.h"
 #include "host/filingbridge/payrolllock.h"
 #include "host/windows/messagequeue.h"
@@ -171,11 +169,6 @@ void ShowWarning(const SendReport::Text& warning) {
 }
 
 } // namespace
-
-std::uint32_t NextPaycheckId() {
-    // The counter is 0 until the company has numbered a paycheck.
-    return std::max<std::uint32_t>(GetPPayrollDynPrefs()->GetLocalNextPayCheckID(), INITIAL_ID_VALUE);
-}
 
 bool PayrollWaits() { return SendCenter().HasPayroll(); }
 

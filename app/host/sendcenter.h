@@ -47,7 +47,4 @@ SendReport SendPayroll(std::function<void(const SendReport::Text&)> show = {});
 // Gets the service's changes and sends neither payroll nor vendor payments. `show` is called as for SendPayroll.
 SendReport GetUpdate(std::function<void(const SendReport::Text&)> show = {});
 
-// The service ID that the company's next paycheck gets.
-std::uint32_t NextPaycheckId();
-
 } // namespace host

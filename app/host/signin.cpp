@@ -1,10 +1,29 @@
 #include "app/host/signin.h"
 
+#include "app/host/readfailure.h"
+#include "foundation/hcmhelper.h"
 #include "foundation/payrollstatus.h"
 #include "foundation/putils.h"
+#include "host/corekit/remoteconfig.h"
+#include "host/filingbridge/subscriptionstatus.h"
 #include "host/small/cloudgate.h"
+#include "host/storehost/failedreads.h"
+#include "host/storehost/filemgr.h"
 
 namespace host {
+
+void JoinCloud(const std::string& entryName) {
+    const ReadWatch reads;
+    const std::string userId = GetPsid();
+    const bool hasRealm = !PayrollStatus::GetRealmID().IsEmpty();
+    if (reads.Failed()) throw ReadFailure("The company's realm ID");
+    if (!hasRealm) DBMgr::SetRealmId("9130" + userId);
+    CSubscriptionStatus& subscription = *CSubscriptionStatus::GetInstance();
+    subscription.Set(subscription.GetPayrollSubscriptionType(), userId);
+    FileSystem::SetRemoteValue({"PayrollAutoEnableCrewlane", "Enabled"}, "1");
+    FileSystem::SetRemoteValue({"PayrollAutoEnableCrewlane", entryName}, "1");
+    FileSystem::SetRemoteValue({"Duduruzur", "ForceUpdateRealm"}, "0"); // another realm's account is left alone
+}
 
 void SignIn(const std::string& header) {
     SignedInUser& user = CloudGate::User();
@@ -16,6 +35,7 @@ void SignIn(const std::string& header) {
         user.roles[realm] = RealmMember | RealmCompanyAdmin | RealmMasterAdmin;
     }
     CloudGate::Register();
+    HcmHelper::SetUserLoggedIntoKYB(true);
 }
 
 } // namespace host

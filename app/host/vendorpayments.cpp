@@ -1,5 +1,6 @@
 #include "app/host/vendorpayments.h"
 
+#include "app/host/readfailure.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/text.h"
 #include "host/hostbase/query.h"
@@ -10,6 +11,8 @@
 #include "host/ledgerentries/name.h"
 #include "host/postings/transaction.h"
 #include "host/storehost/failedreads.h"
+#include "host/storehost/transactionguards.h"
+#include "service/fsfeatures.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -67,6 +70,11 @@ std::uint32_t WriteVendorPayment(const NewVendorPayment& payment) {
     return StoreTrans(check);
 }
 
+bool WriteVendorPayments(const std::vector<NewVendorPayment>& payments) {
+    RollbackOnExit transaction;
+    return transaction && std::ranges::all_of(payments, WriteVendorPayment) && transaction.Commit();
+}
+
 VendorVoid VoidVendorPayment(std::uint32_t record) {
     const ReadWatch reads;
     std::unique_ptr<CTransaction> payment;
@@ -107,5 +115,14 @@ std::vector<VendorCheck> VendorChecks() {
 }
 
 std::vector<VendorCheck> WaitingVendorPayments() { return ChecksWith({VendorDepositToSend, VendorDepositVoidToSend}); }
+
+bool HasVendorDeposits() {
+    const ReadWatch reads;
+    const bool active = IsFeatureAvailable(FeatureDD4V) && IsFeatureAvailable(FeatureDD);
+    if (reads.Failed()) throw ReadFailure("The company's payroll service");
+    return active;
+}
+
+bool VendorPaymentsWait() { return HasVendorDeposits() && !WaitingVendorPayments().empty(); }
 
 } // namespace host

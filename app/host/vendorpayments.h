@@ -23,6 +23,7 @@ struct NewVendorPayment {
 // Draws the payment on the payroll service's bank account. Returns its record number, or 0 if the vendor has no bank
 // account or the payment could not be stored.
 std::uint32_t WriteVendorPayment(const NewVendorPayment& payment);
+bool WriteVendorPayments(const std::vector<NewVendorPayment>& payments); // all or none
 
 enum class VendorVoid : std::uint8_t { Done, AlreadyVoid, NoPayment, InUse, Failed };
 VendorVoid VoidVendorPayment(std::uint32_t record);
@@ -44,5 +45,7 @@ struct VendorCheck {
 std::optional<VendorCheck> FindVendorCheck(std::uint32_t record);
 std::vector<VendorCheck> VendorChecks();
 std::vector<VendorCheck> WaitingVendorPayments(); // those whose payment or void is still to be sent
+bool HasVendorDeposits();                         // whether direct deposit for vendors is active
+bool VendorPaymentsWait();                        // whether the Send Center has a payment or a void to deal with
 
 } // namespace host

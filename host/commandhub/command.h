@@ -71,7 +71,7 @@ class VXCommandMap {
 public:
     bool Add(VXCommand* command); // returns false for null or a duplicate name; the caller keeps ownership
     VXCommand* Find(const Util::TString& fullName) const;
-    void Clear(); // for tests
+    void Clear();
 
 private:
     std::map<std::string, std::unique_ptr<VXCommand>> m_commands;

@@ -1,6 +1,8 @@
 // What the host layer reports of a submission.
 #include "app/host/efiling.h"
+#include "host/corekit/remoteconfig.h"
 #include "host/storehost/refuse.h"
+#include "rules/employeemandatoryfieldhelper.h"
 #include "tests/efile/localengine.h"
 #include "tests/fixture/fixture.h"
 
@@ -19,6 +21,25 @@ TEST_F(HostEFiling, AReadThatFailsAfterThePaymentDoesNotHideIt) {
     });
     EXPECT_EQ(host::EFiling().Pay(nullptr).outcome, host::EFileResult::Outcome::Unknown);
     EXPECT_EQ(engine.EFileSubmissions(example::bookshopSubscription.userId).size(), 1u);
+}
+
+TEST_F(HostEFiling, MissingJobTitlesStopAStateFormUnlessTheyAreLeftForLater) {
+    host::LocalService engine((Folder() / "service").string());
+    MakeEFilingBookshop((Folder() / "shop.pay").string(), engine);
+    const std::string section = "JobTitleMandateInitiative";
+    FileSystem::SetRemoteValue({section, "IsMandateEnabledForAnyState"}, "1");
+    FileSystem::SetRemoteValue({section, "MandatedStates"}, "NY");
+    FileSystem::SetRemoteValue({section, "NY", "FormIDs_EffectiveDate"}, "NY-1:01/01/2020");
+    EmployeeMandatoryFieldHelper::GetInstance()->ResetEmployeeRequiredInfoFields();
+    desk.OnDialog("agency_sign_in", [](Values& values) {
+        values = {{"user", "clerk"}, {"password", "heron"}};
+        return true;
+    });
+    for (const bool later : {false, true}) {
+        desk.AnswerText("on these forms: NY-1.", later ? "Later" : "Add Now");
+        EXPECT_EQ(static_cast<bool>(host::EFiling().File(*host::FindTaxFormKind("NY-1"), false)), later);
+        EXPECT_EQ(engine.EFileSubmissions(example::bookshopSubscription.userId).size(), later ? 1u : 0u);
+    }
 }
 
 } // namespace

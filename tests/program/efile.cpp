@@ -94,7 +94,9 @@ TEST_F(EFile, OnlyWhatTheEngineNeverGotIsDeleted) {
     address = service.Address();
     service.Misbehave("wrong-pin", 1, pass);
     service.Misbehave("cut", 1, pass); // the engine takes the payment
+    EXPECT_THAT(Step({"status", "bookshop"}), Not(HasSubstr("have no answer yet")));
     EXPECT_THAT(Step({"pay-taxes"}, 1, signIn + signIn), HasSubstr("It is not known yet"));
+    EXPECT_THAT(Step({"status", "bookshop"}), HasSubstr("have no answer yet"));
     service.Misbehave("missing", 1, pass);
     EXPECT_THAT(Step({"pay-taxes"}, 1), HasSubstr("Nothing was sent. An earlier payment"));
     EXPECT_THAT(Checks(), ElementsAre("VXSent"));

@@ -2,17 +2,23 @@
 #include "app/host/host.h"
 #include "app/example/example.h"
 #include "app/example/services.h"
+#include "app/host/paydates.h"
 #include "app/host/statuswatch.h"
 #include "app/output.h"
 #include "foundation/deletedlogs.h"
 #include "host/commandhub/desktop.h"
+#include "host/commandhub/runner.h"
 #include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/remoteconfig.h"
+#include "host/hostbase/clocktime.h"
 #include "host/hostbase/payloads.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
+#include "host/windows/clock.h"
 #include "service/featurestatuschange.h"
 #include "service/fsfeatures.h"
+#include "service/serviceutils.h"
 #include "tests/fixture/fixture.h"
 
 namespace {
@@ -80,6 +86,41 @@ TEST_F(ServiceStatus, AChangeIsAnnouncedOnce) {
     watch.AnnounceChanges();
     watch.AnnounceChanges();
     EXPECT_EQ(GetDesktopCalls().messagesReset, std::vector<std::string>{"XSell"});
+}
+
+using Closing = BakeryTest;
+
+TEST_F(Closing, WindowsAreClosedBeforeAndAfterTheWorkThatWaits) {
+    std::int32_t runs = 0;
+    SetHostCommand("vxw:waiting", [&](const CArguments&, const VXCommandMap*) {
+        runs += CompanyFile::Active() && desk.windows.empty() ? 1 : 0;
+        desk.windows.emplace_back();
+        return 0;
+    });
+    desk.windows.emplace_back();
+    for (std::int32_t i = 0; i < 2; ++i) ExecuteCommandDelayed(CCommandAndArgs("vxw:waiting"));
+    host::CloseCompany();
+    EXPECT_EQ(runs, 2);
+    EXPECT_TRUE(desk.windows.empty());
+}
+
+TEST_F(Closing, NoCommandOfTheLibraryOutlivesIt) {
+    for (const bool running : {true, false}) {
+        for (const char* name : {"vxw:workers_comp_setup", "vxw:process_payroll_usage_data"})
+            EXPECT_EQ(IsKnownCommand(name), running) << name;
+        host::Stop();
+    }
+}
+
+using PayDates = BakeryTest;
+
+TEST_F(PayDates, ANewOneIsInTimeWhenAWeekIsTooShortForTheFunding) {
+    Clock::Stop(DateToDateAndTime({7, 2, 2030}, 12, 0, 0)); // July 4 is a holiday
+    EXPECT_EQ(host::SoonestPayDate(), DateType32(7, 9, 2030));
+    FileSystem::SetRemoteValue({"Payroll", "EnableNextDayPayroll"}, "1");
+    ASSERT_TRUE(ProcessFundingModel("5D"));
+    EXPECT_EQ(host::SoonestPayDate(), DateType32(7, 10, 2030));
+    EXPECT_EQ(host::NextPayDate(), DateType32(7, 10, 2030));
 }
 
 TEST(TextFilter, LetsNoControlCharacterThroughHoweverTheTextIsSplit) {

@@ -64,7 +64,8 @@ TEST_F(Paychecks, OnlyTheTickedBoxAndOkVoidASentDeposit) {
     EXPECT_THAT(Expect(step, confirmVoid, 0, "The paycheck was voided.\n./run send bakery tells"),
                 HasSubstr("on 03/07/2025 to stop the"));
     EXPECT_EQ(Held("2025-03-11", true), 0);
-    Expect({"send"}, "", 0, "All is sent.");
+    const std::string sent = Expect({"send"}, "", 0, "The total is negative, so it is a credit");
+    EXPECT_THAT(sent, testing::ContainsRegex("Actual funds to be withdrawn:\nDirect Deposit +-[1-9].*All is sent."));
     EXPECT_EQ(Held("2025-03-11", true), 1);
 
     today = "2025-03-10";

@@ -1,12 +1,12 @@
-#include "app/paydates.h"
+#include "app/host/paydates.h"
 
-#include "app/commands.h"
-#include "app/paycheckquery.h"
-#include "app/terminaldesk.h"
-#include "resources/texts/confirmations.h"
+#include "app/host/paycheckquery.h"
+#include "foundation/psdates.h"
+#include "service/serviceutils.h"
 
 #include <algorithm>
 
+namespace host {
 namespace {
 
 constexpr std::int32_t daysAhead = 7;
@@ -32,6 +32,8 @@ DateType32 FreeBusinessDayFrom(DateType32 day) {
     return day;
 }
 
+DateType32 EarliestPayDate() { return std::max(DateAdd(GetSystemDate(), daysAhead), FirstDateInTime()); }
+
 } // namespace
 
 DateType32 NewestPayDate() {
@@ -42,11 +44,17 @@ DateType32 NewestPayDate() {
 
 DateType32 NewestPayPeriodEnd() { return NewestOfPaid(Col::PayPeriodEnd); }
 
-DateType32 SoonestPayDate() { return FreeBusinessDayFrom(DateAdd(GetSystemDate(), daysAhead)); }
-
-DateType32 NextPayDate() {
-    return FreeBusinessDayFrom(
-        std::max(DateAdd(NewestOfPaid(Col::Date), daysBetweenPayrolls), DateAdd(GetSystemDate(), daysAhead)));
+DateType32 BusinessDayFrom(DateType32 day) {
+    while (!DateIsBusinessDay(day)) day = IncDate(day);
+    return day;
 }
 
-void AgreeToNewQuarter() { Terminal().AgreeAlone(text::FirstPaycheckOfQuarter); }
+DateType32 FirstDateInTime() { return PSNextBusinessDay(static_cast<std::int16_t>(GetFundingModelFromDB())); }
+
+DateType32 SoonestPayDate() { return FreeBusinessDayFrom(EarliestPayDate()); }
+
+DateType32 NextPayDate() {
+    return FreeBusinessDayFrom(std::max(DateAdd(NewestOfPaid(Col::Date), daysBetweenPayrolls), EarliestPayDate()));
+}
+
+} // namespace host

@@ -1,6 +1,6 @@
-#include "app/deposits.h"
+#include "app/host/deposits.h"
 
-#include "app/paycheckquery.h"
+#include "app/host/paycheckquery.h"
 #include "foundation/psidqueries.h"
 #include "host/entryeditor/paylines.h"
 #include "host/hostbase/money.h"
@@ -10,11 +10,10 @@
 #include "host/postings/paycheck.h"
 #include "service/servicestates.h"
 
-#include <cstdio>
-#include <iostream>
 #include <map>
 #include <memory>
 
+namespace host {
 namespace {
 
 // For each date on which the service withdrew money: whether any of it was for deposits.
@@ -83,28 +82,13 @@ std::vector<UnpaidDeposit> WaitingDeposits() {
     return deposits;
 }
 
-void ReportServiceLeft(const std::vector<UnpaidDeposit>& waiting) {
-    std::cout << "The company has left its payroll service.\n";
-    if (waiting.empty()) return;
-    std::cout << "\nThese direct deposits were waiting and will not be sent\n";
-    ShowDeposits(waiting);
-    std::cout << "Pay them by check. If a send of them was interrupted, first ask the service whether it paid them.\n";
-}
-
-void ShowDeposits(const std::vector<UnpaidDeposit>& deposits) {
-    for (const UnpaidDeposit& deposit : deposits) {
-        std::printf("  %-24s %12s  %s\n", deposit.employee.c_str(), Money2Str(deposit.amount).c_str(),
-                    DateToString(deposit.date, FourDigitYear).c_str());
-    }
-}
-
-host::EditResult PayByCheck(std::uint32_t record) {
+EditResult PayByCheck(std::uint32_t record) {
     std::unique_ptr<CPaycheck> paycheck;
     if (CPaycheck::Create(record, nullptr, paycheck) < 0) {
-        return {host::EditOutcome::Failed, 0, "A paycheck could not be read."};
+        return {EditOutcome::Failed, 0, "A paycheck could not be read."};
     }
     const WriteLockGuard lock(*paycheck);
-    if (!lock) return {host::EditOutcome::InUse, 0, "Another user is changing a paycheck."};
+    if (!lock) return {EditOutcome::InUse, 0, "Another user is changing a paycheck."};
     TransTag& trans = *paycheck->GetTEditHandle()->GetTrans();
     for (std::int32_t i = trans.GetNumTargets(); i > 0; --i) {
         if (trans.GetTarget(i)->GetPayItem().IsDirDep()) trans.DeleteOne(i);
@@ -112,5 +96,7 @@ host::EditResult PayByCheck(std::uint32_t record) {
     paycheck->GetAccountLine().SetAllAmounts(BalancingAmount(trans));
     paycheck->GetAccountLine().SetCleared(LINE_NOT_CLEARED);
     paycheck->SetToBePrinted(true);
-    return host::SaveTransaction(*paycheck);
+    return SaveTransaction(*paycheck);
 }
+
+} // namespace host

@@ -8,6 +8,8 @@
 #include <string>
 #include <vector>
 
+namespace host {
+
 struct UnpaidDeposit {
     std::uint32_t paycheck = 0;
     std::string employee;
@@ -23,10 +25,7 @@ std::vector<UnpaidDeposit> UnpaidDeposits();
 // must be read before anything that can end the service.
 std::vector<UnpaidDeposit> WaitingDeposits();
 
-// Tells the user that the company has left its service, and which of its deposits were still waiting.
-void ReportServiceLeft(const std::vector<UnpaidDeposit>& waiting);
-
-void ShowDeposits(const std::vector<UnpaidDeposit>& deposits);
-
 // Turns a stored paycheck into a check to be printed, for its whole net pay.
-host::EditResult PayByCheck(std::uint32_t paycheck);
+EditResult PayByCheck(std::uint32_t paycheck);
+
+} // namespace host

@@ -1,0 +1,103 @@
+#include "app/host/newpayroll.h"
+
+#include "app/host/paycheckquery.h"
+#include "app/host/paydates.h"
+#include "host/postings/paycheck.h"
+#include "host/storehost/companyfile.h"
+#include "host/storehost/transactionguards.h"
+#include "host/wagecalc/employee.h"
+#include "service/servicestates.h"
+
+#include <set>
+#include <utility>
+
+namespace host {
+namespace {
+
+// Returns each employee's last paycheck that is not void. It is chosen by pay period, since a late payroll may have
+// been recreated with a new date.
+std::vector<std::uint32_t> LastPaychecks() {
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction, Col::Employee, Col::PayPeriodEnd});
+    query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
+    query.SetSorting(Col::PayPeriodEnd, DQE::Descending);
+    query.SetSorting(Col::Transaction, DQE::Ascending);
+    std::set<std::int32_t> employees;
+    std::vector<std::uint32_t> found;
+    for (bool row = rows::Run(query); row; row = query.Next()) {
+        if (employees.insert(query.GetInt(1)).second) found.push_back(query.GetTransPtrType(0));
+    }
+    return found;
+}
+
+void MoveToPeriodAfter(CPaycheck& paycheck, DateType32 end) {
+    const std::int32_t days = DateMinusDate(paycheck.GetPayPeriodEnd(), paycheck.GetPayPeriodBegin()) + 1;
+    paycheck.SetPayPeriodBegin(IncDate(end));
+    paycheck.SetPayPeriodEnd(DateAdd(end, days));
+}
+
+// The functions below return false when they have set the payroll's failure.
+bool Fail(NewPayroll& payroll, std::string reason) {
+    payroll.failure = std::move(reason);
+    return false;
+}
+
+bool FailToWrite(NewPayroll& payroll) {
+    return Fail(payroll, "The company file could not be written. " + CompanyFile::LastError());
+}
+
+bool ReplaceUnpaidDeposits(NewPayroll& payroll) {
+    payroll.replaced = UnpaidDeposits();
+    for (const UnpaidDeposit& deposit : payroll.replaced) {
+        if (const EditResult saved = PayByCheck(deposit.paycheck); !saved) {
+            return Fail(payroll, "The check in place of the deposit of " + deposit.employee + " could not be saved. " +
+                                     saved.reason);
+        }
+    }
+    return true;
+}
+
+bool PayAgain(NewPayroll& payroll, std::uint32_t last, const CheckedPayDate& day, DateType32 paidUntil) {
+    const std::unique_ptr<CPaycheck> paycheck = CopyPaycheck(last);
+    if (!paycheck) return Fail(payroll, "The last paycheck of an employee could not be read.");
+    const CPayrollEmployee employee(paycheck->GetPayee());
+    if (!employee.IsValid()) return Fail(payroll, "An employee could not be read.");
+    if (employee.GetIsHidden() || VXPEmpHasBeenReleased(employee)) return true;
+    MoveToPeriodAfter(*paycheck, paidUntil);
+    const bool hasDeposit = paycheck->GetNumPayLines(CPaycheck::depositLines) > 0;
+    payroll.depositsNotActive = hasDeposit && DirectDepositIsPending() && !AnyServiceIsActive();
+    if (payroll.depositsNotActive) // the paycheck would not be marked to be sent
+        return Fail(payroll, "Direct deposit is not active yet, so nobody would pay the deposits.");
+
+    using CheckReason = NewPaycheck::CheckReason;
+    CheckReason reason = CheckReason::None;
+    if (hasDeposit && !DirectDepositIsInUse()) reason = CheckReason::DepositEnded;
+    if (!hasDeposit && employee.GetUseDirDep()) reason = CheckReason::LikeTheLastOne;
+    EditResult saved = SaveWithNewTaxes(*paycheck, day);
+    if (saved && reason == CheckReason::DepositEnded) saved = PayByCheck(paycheck->GetRecNum());
+    const std::string name = employee.GetName().str();
+    if (!saved) return Fail(payroll, "The paycheck of " + name + " could not be saved. " + saved.reason);
+    payroll.paychecks.push_back({name, reason, saved.marked});
+    return true;
+}
+
+bool Write(NewPayroll& payroll, const CheckedPayDate& day) {
+    RollbackOnExit whole;
+    if (!whole) return FailToWrite(payroll);
+    if (!ReplaceUnpaidDeposits(payroll)) return false;
+    if (NextPayDate() != day.Date()) return Fail(payroll, "Another user has changed the payroll meanwhile.");
+    const DateType32 paidUntil = NewestPayPeriodEnd();
+    for (const std::uint32_t last : LastPaychecks()) {
+        if (!PayAgain(payroll, last, day, paidUntil)) return false;
+    }
+    return whole.Commit() || FailToWrite(payroll);
+}
+
+} // namespace
+
+NewPayroll WriteNextPayroll(const CheckedPayDate& day) {
+    NewPayroll payroll;
+    Write(payroll, day);
+    return payroll;
+}
+
+} // namespace host

@@ -1,0 +1,32 @@
+#pragma once
+// A new payroll, written as the application writes one: everybody who was paid before and still works here gets a
+// paycheck for the next pay period.
+#include "app/host/deposits.h"
+#include "app/host/edits.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace host {
+
+struct NewPaycheck {
+    // Why an employee who has chosen direct deposit gets a check.
+    enum class CheckReason : std::uint8_t { None, DepositEnded, LikeTheLastOne };
+
+    std::string employee;
+    CheckReason checkReason = CheckReason::None;
+    bool marked = true; // false if it may not be sent to the service
+};
+
+struct NewPayroll {
+    std::vector<NewPaycheck> paychecks;
+    std::vector<UnpaidDeposit> replaced; // earlier deposits that have become checks
+    std::string failure;                 // if it is not empty, nothing was written
+    bool depositsNotActive = false;      // the failure: direct deposit is only applied for
+};
+
+// Writes all of it or nothing. `day` is the checked NextPayDate. Throws std::runtime_error if a query fails.
+NewPayroll WriteNextPayroll(const CheckedPayDate& day);
+
+} // namespace host

@@ -1,0 +1,94 @@
+#include "app/host/waitingpayroll.h"
+
+#include "app/host/latepayroll.h"
+#include "app/host/paycheckquery.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/psdates.h"
+#include "foundation/psidqueries.h"
+#include "foundation/psidshared.h"
+#include "foundation/waitingpaychecks.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/journalengine/views.h"
+#include "service/behaviours.h"
+#include "service/servicestates.h"
+#include "sync/nonddhelper.h"
+
+#include <algorithm>
+
+namespace host {
+namespace {
+
+using EmployeeManagement::SubscriptionDrivenBehaviors;
+
+DQEWrapper CountingPaychecks() {
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {});
+    query.SetSelect(Col::Transaction, DQE::Count);
+    return query;
+}
+
+std::int32_t CountOf(DQEWrapper& query) { return rows::Run(query) ? query.GetInt(0) : 0; }
+
+std::int32_t PaycheckCount() {
+    DQEWrapper query = CountingPaychecks();
+    return CountOf(query);
+}
+
+// The counter is 0 until the company has numbered a paycheck.
+std::uint32_t NextPaycheckId() {
+    return std::max<std::uint32_t>(GetPPayrollDynPrefs()->GetLocalNextPayCheckID(), INITIAL_ID_VALUE);
+}
+
+} // namespace
+
+bool CanSend() { return SubscriptionDrivenBehaviors().CanUploadPayrollData(); }
+
+bool UploadsInBackground() {
+    return NonDDHelper::GetInstance().GetNonDDEligibilityStatus() &&
+           !SubscriptionDrivenBehaviors().CanUploadCloudData();
+}
+
+bool OnlyUsageDataWaits() {
+    return SubscriptionDrivenBehaviors().CanUploadUsageData() && PayrollStatus::GetPaychecksMarkedToSend() > 0 &&
+           !ExistPaychecksToSend();
+}
+
+bool NeedsUpdateFirst(bool newPayrollFollows) {
+    const bool late = !LateNeverSent().empty() || !LateUnanswered().empty();
+    return late || (newPayrollFollows && AnyServiceIsInUse()) || IsPSTokenOutOfSynch();
+}
+
+MissingPayrollWatch::MissingPayrollWatch() : m_paychecks(PaycheckCount()), m_nextId(NextPaycheckId()) {}
+
+bool MissingPayrollWatch::ServiceHadMore() const {
+    // Without the tax service the missing paychecks are reported, but not added.
+    const bool reported = HasDirectDepositOnly() && GetPPayrollDynPrefs()->GetServerNextPayCheckID() > m_nextId;
+    return reported || PaycheckCount() != m_paychecks;
+}
+
+std::int32_t UnmarkedPaychecks(DateType32 date) {
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::ServiceId});
+    query.SetStatement(Col::Date, SelectOp::Equal, date);
+    std::int32_t count = 0;
+    for (bool row = rows::Run(query); row; row = query.Next(), ++count) {
+        if (query.GetInt(0) != 0) return 0;
+    }
+    return count;
+}
+
+bool TooOldPaychecksWait() {
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    query.SetStatement(Col::EffectiveDate, SelectOp::Less, PSGetLastValidServiceDate());
+    query.SetExistsOnly();
+    return rows::Run(query);
+}
+
+std::int32_t PaychecksNotUploaded() {
+    DQEWrapper query = CountingPaychecks();
+    query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
+    query.SetStatement(Col::OnlineState, SelectOp::NotEqual, ONLINE_SENT);
+    query.SetStatement(Col::Date, SelectOp::AtLeast, PSGetLastValidServiceDate());
+    return CountOf(query);
+}
+
+} // namespace host

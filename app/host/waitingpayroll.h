@@ -1,0 +1,39 @@
+#pragma once
+// How the open company sends its payroll, and what a send leaves behind. The queries throw std::runtime_error if the
+// paychecks cannot be read.
+#include "host/hostbase/dates.h"
+
+#include <cstdint>
+
+namespace host {
+
+// Whether the company has a service that takes its payroll.
+bool CanSend();
+// Whether it has no service that the Send Center could send to, and uploads in batches instead.
+bool UploadsInBackground();
+// With direct deposit alone, the Send Center does not take a payroll that consists of checks.
+bool OnlyUsageDataWaits();
+
+// Whether the service's changes are needed before a send: only an update reveals whether the service has paid a late
+// payroll, or the period of the next one.
+bool NeedsUpdateFirst(bool newPayrollFollows);
+
+// Finds out whether an update has shown paychecks that the company file lacked, as happens with a restored backup.
+class MissingPayrollWatch {
+public:
+    MissingPayrollWatch(); // before the update
+    bool ServiceHadMore() const;
+
+private:
+    std::int32_t m_paychecks;
+    std::uint32_t m_nextId;
+};
+
+// The number of paychecks of that date if none of them has a service ID, else 0.
+std::int32_t UnmarkedPaychecks(DateType32 date);
+// Whether paychecks or voids wait that are dated before PSGetLastValidServiceDate. No send takes them.
+bool TooOldPaychecksWait();
+// The number of paychecks that the background upload has still to take.
+std::int32_t PaychecksNotUploaded();
+
+} // namespace host

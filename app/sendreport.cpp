@@ -1,0 +1,186 @@
+#include "app/sendreport.h"
+
+#include "app/commands.h"
+#include "app/connection.h"
+#include "app/format.h"
+#include "app/host/paydates.h"
+#include "app/host/waitingpayroll.h"
+#include "app/terminaldesk.h"
+#include "exchange/psstat.h"
+#include "foundation/psdates.h"
+#include "service/behaviours.h"
+#include "service/servicestates.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <iostream>
+#include <string_view>
+
+namespace {
+
+std::string_view Trimmed(std::string_view text) {
+    text.remove_prefix(std::min(text.find_first_not_of('\n'), text.size()));
+    return text.substr(0, text.find_last_not_of('\n') + 1);
+}
+
+// Drops the end of a confirmation, which repeats the request.
+std::string_view WithoutRequest(std::string_view text, std::string_view request) {
+    const auto [end, other] = std::mismatch(text.rbegin(), text.rend(), request.rbegin(), request.rend());
+    return text.substr(0, static_cast<std::size_t>(text.rend() - end));
+}
+
+// A request lists the vendor payments after its last separator, and the payroll's confirmation leaves them out.
+std::string_view WithoutVendorPayments(std::string_view request) {
+    constexpr std::string_view separatorEnd = "--------------------\n";
+    const std::size_t last = request.rfind(separatorEnd);
+    return last == request.npos ? request : request.substr(0, last + separatorEnd.size());
+}
+
+// The confirmation shows a credit as a negative amount to be withdrawn.
+bool ShowsCredit(std::string_view confirmation) {
+    const std::size_t total = confirmation.find("Total payment");
+    if (total == confirmation.npos) return false;
+    return confirmation.substr(total, confirmation.find('\n', total) - total).find('-') != confirmation.npos;
+}
+
+void PrintWhyHeldBack(host::HeldBack reason) {
+    switch (reason) {
+    case host::HeldBack::No: break;
+    case host::HeldBack::OtherUser:
+        std::cout << "Another user is sending or changing this company's payroll. Try again when they are done.\n";
+        break;
+    case host::HeldBack::NotPrepared:
+        std::cout
+            << "The exchange could not be prepared: records are in use or unreadable, or no bank account is chosen "
+               "for the payroll service. Try again when no other user has the company open.\n";
+        break;
+    case host::HeldBack::TooLate:
+        const host::Payrolls unanswered = host::LateUnanswered();
+        if (unanswered.empty())
+            std::cout << "It is too late for the date of a payment that waits. Send again to give it a later date.\n";
+        for (const auto& [date, paychecks] : unanswered) {
+            std::cout << paychecks.size() << " paychecks of " << DayText(date)
+                      << " are held back. The response to their send was lost, the payroll service does not report "
+                         "whether it has them, and it is now too late for that date.\n"
+                         "Do not pay them in another way. Send again and confirm the late payroll: the payroll "
+                         "service pays each paycheck only once.\n";
+        }
+        break;
+    }
+}
+
+} // namespace
+
+void TextPrinter::operator()(const host::SendReport::Text& text) {
+    Terminal().EndLine();
+    const bool confirms = text.kind == text.Confirmation;
+    const std::string_view detail = Trimmed(confirms ? WithoutRequest(Trimmed(text.detail), m_request) : text.detail);
+    std::cout << text.summary << "\n" << detail << (detail.empty() ? "\n" : "\n\n");
+    if (confirms && ShowsCredit(detail))
+        std::cout << "The total is negative, so it is a credit: the payroll service pays it back.\n\n";
+    if (text.kind == text.Request) m_request = Trimmed(WithoutVendorPayments(text.detail));
+}
+
+void PrintObstacle(const host::SendReport& report) {
+    PrintWhyHeldBack(report.heldBack);
+    if (report.status != PSStatSignOnRefused) return;
+    // The program supplies the stored PIN, so trying again does not help.
+    std::cout << "If the right PIN is no longer in " << Connection::PinPath()
+              << ", ./run page reset-pin with the company's name lets the next sign-on set a new one.\n";
+}
+
+void PrintServiceHadMorePayroll() {
+    std::cout << "The payroll service had payroll that this company file lacked, as happens with a restored backup. "
+                 "Check that nobody would be paid twice, then run this step again.\n";
+}
+
+void PrintRenewal(const host::Payrolls& late, const host::Renewal& renewal) {
+    if (!renewal.result) {
+        std::cout << "It is too late for the payroll of " << DayText(late.begin()->first)
+                  << ", and it could not be recreated for a later date. " << renewal.result.reason
+                  << "\nNo paycheck was changed. Try again.\n";
+        return;
+    }
+    for (const auto& [date, paychecks] : late) {
+        std::cout << paychecks.size() << " paychecks of " << DayText(date)
+                  << " never reached the payroll service, and it is too late for their date. They are recreated for "
+                  << DayText(renewal.date) << ".\n\n";
+    }
+    if (!renewal.printedChecks.empty()) {
+        std::cout << "These printed checks are replaced: " << renewal.printedChecks
+                  << ". Destroy them. Whoever has already been given one must not get the new check too.\n\n";
+    }
+    for (const auto& [date, paychecks] : renewal.deletedVoids)
+        std::cout << "Void paychecks of " << DayText(date) << " that were never sent either are deleted.\n\n";
+}
+
+void PrintServiceLeft(const std::vector<host::UnpaidDeposit>& waiting) {
+    std::cout << "The company has left its payroll service.\n";
+    if (waiting.empty()) return;
+    std::cout << "\nThese direct deposits were waiting and will not be sent\n";
+    PrintDeposits(waiting);
+    std::cout << "Pay them by check. If a send of them was interrupted, first ask the service whether it paid them.\n";
+}
+
+void PrintDeposits(const std::vector<host::UnpaidDeposit>& deposits) {
+    for (const host::UnpaidDeposit& deposit : deposits) {
+        std::printf("  %-24s %12s  %s\n", deposit.employee.c_str(), Money2Str(deposit.amount).c_str(),
+                    DayText(deposit.date).c_str());
+    }
+}
+
+void PrintHoldings(const Connection& connection) {
+    const auto held = connection.Holdings();
+    if (!held) return;
+    std::cout << "\nThe payroll service now holds\n";
+    const auto line = [](const char* what, const std::string& value) {
+        std::printf("  %-24s %12s\n", what, value.c_str());
+    };
+    line("people", std::to_string(held->people.size()));
+    line("payroll items", std::to_string(held->items.size()));
+    line("paychecks", std::to_string(held->paychecks.size()));
+    line("paid by check", MoneyText(held->NetPay()));
+    line("paid by direct deposit", MoneyText(held->Deposited()));
+    line("paid in all", MoneyText(held->NetPay() + held->Deposited()));
+}
+
+void PrintNothingToSend(const std::string& company) {
+    const DateType32 newest = host::NewestPayDate();
+    std::cout << "There is nothing to send.";
+    if (!newest.IsZero() && newest < GetSystemDate()) {
+        std::cout << " The newest payroll was that of " << DayText(newest) << "; ./run pay " << company
+                  << " writes the next one.";
+    }
+    std::cout << "\n";
+}
+
+bool ReportUnmarkedPayroll(const std::string& company) {
+    const DateType32 newest = host::NewestPayDate();
+    const std::int32_t count = host::UnmarkedPaychecks(newest);
+    if (count == 0) return false;
+    std::cout << "\nThe " << count << " paychecks of " << DayText(newest) << " are not sent: ";
+    if (TaxServiceIsActive() || EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudData()) {
+        std::cout << "they were written before the company began to send its payroll. ./run pay " << company
+                  << " writes a payroll that is sent.\n";
+    } else {
+        std::cout << "without the tax service, only new paychecks with a direct deposit are sent.\n";
+    }
+    return true;
+}
+
+bool ReportTooOld(const std::string& company) {
+    if (!host::TooOldPaychecksWait()) return false;
+    std::cout << "\nPaychecks or voids dated before " << DayText(PSGetLastValidServiceDate())
+              << " wait, but are too old for the payroll service. Tell the service yourself; then ./run verify "
+              << company << " takes them out of the send.\n";
+    return true;
+}
+
+bool ReportUnpaidDeposits(const std::string& company) {
+    const std::vector<host::UnpaidDeposit> unpaid = host::UnpaidDeposits();
+    if (unpaid.empty()) return false;
+    std::cout << "\nThese direct deposits were not paid, because the company's direct deposit has ended\n";
+    PrintDeposits(unpaid);
+    std::cout << "./run pay " << company << " writes checks in their place, along with the next payroll.\n";
+    return true;
+}

@@ -1,0 +1,36 @@
+#pragma once
+// What the steps print before, during and after a send. `company` is the name that the user gave.
+#include "app/host/deposits.h"
+#include "app/host/latepayroll.h"
+#include "app/host/sendcenter.h"
+
+#include <string>
+#include <vector>
+
+class Connection;
+
+// Prints the Send Center's texts as they come, each followed by an empty line.
+class TextPrinter {
+public:
+    void operator()(const host::SendReport::Text& text);
+
+private:
+    std::string m_request;
+};
+
+// Prints why the exchange was held back or its sign-on refused, if it was.
+void PrintObstacle(const host::SendReport& report);
+void PrintServiceHadMorePayroll();
+void PrintRenewal(const host::Payrolls& late, const host::Renewal& renewal);
+
+void PrintDeposits(const std::vector<host::UnpaidDeposit>& deposits);
+// Tells the user that the company has left its service, and which of its deposits were still waiting.
+void PrintServiceLeft(const std::vector<host::UnpaidDeposit>& waiting);
+
+void PrintHoldings(const Connection& connection);
+void PrintNothingToSend(const std::string& company);
+
+// These print what a send has left, and return whether there is any.
+bool ReportUnmarkedPayroll(const std::string& company); // the newest one, if the service was never meant to get it
+bool ReportTooOld(const std::string& company);
+bool ReportUnpaidDeposits(const std::string& company);
