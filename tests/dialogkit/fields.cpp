@@ -28,6 +28,13 @@ TEST(Fields, ParsesTypedAmounts) {
         {"1.2.3", false, dollars, false, {}},
         {"1-2", false, dollars, false, {}},
         {"5%5", false, dollars, false, {}},
+        {"12,50", false, dollars, false, {}}, // a decimal comma, not 1250
+        {"0,125", false, hours, false, {}},
+        {"1.2,5", false, dollars, false, {}},
+        {"12 50", false, dollars, false, {}},
+        {"-+5", false, dollars, false, {}},
+        {" $-1,234,567. ", false, dollars, true, BalFromCents(-123456700)},
+        {".5", false, dollars, true, BalFromCents(50)},
         {"12x", false, dollars, false, {}},
         {"99999999999999999999", false, dollars, false, {}},
     };
