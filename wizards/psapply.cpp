@@ -109,7 +109,7 @@ std::uint8_t DoWendraApply(PSApplyType type, std::uint8_t standalone, PSApplyNex
     if (!IsBackupToBeOffered() || !Ask(text::BackUpQuestion, DefaultYes, text::BackUpCaption)) return 0;
     if (!standalone) return 1;
     AuditTrailSave::BackupCompanyFile(GetVXCurDataFSSpec());
-    DoBackup(signUpBackup);
+    if (!DoBackup(signUpBackup)) WarnMsgO({HERE}, text::BackUpFailed);
     return 0;
 }
 

@@ -7,8 +7,11 @@
 #include "host/hostbase/query.h"
 #include "host/hostbase/rawrecord.h"
 #include "host/hostbase/working.h"
+#include "host/hostshell/application.h"
 #include "host/recordstore/lists.h"
+#include "host/small/hostinfo.h"
 #include "host/storehost/refuse.h"
+#include "host/wageassets/resources.h"
 #include "host/wagecalc/taxtablefile.h"
 #include "host/windows/paths.h"
 #include "resources/texts/service.h"
@@ -54,11 +57,11 @@ void ExpectExplained(const WizardDriver& wizard) {
 
 class SignUpWalk : public WithLocalService {
 public:
-    SignUpWalk() : WithLocalService(Plan::UploadsOnly) {
+    explicit SignUpWalk(const char* backUp = "No") : WithLocalService(Plan::UploadsOnly) {
         desk.AllowBoxes();
         desk.Answer(text::StateIDsRightQuestion, "Yes", -1);
         desk.Answer(text::NoTrackingQuestion, "Yes", -1);
-        desk.Answer(text::BackUpQuestion, "No", -1);
+        desk.Answer(text::BackUpQuestion, backUp, -1);
         desk.Answer(text::SignUpHelpQuestion, "No", -1);
         desk.OnDialog("show_file", [this](Values& values) {
             shownLog = ReadWholeFile(values["path"].c_str()).value_or("");
@@ -728,6 +731,21 @@ TEST_F(SignUpAnswers, SurviveARunWithoutATaxTable) {
     CTaxTable::Remove();
     DoWendraApply(ApplySignUp, false, nullptr);
     EXPECT_STREQ(SignUpRecord::Resume().value().legalZip, "12205");
+}
+
+class SignUpWithBackup : public SignUpWalk {
+public:
+    SignUpWithBackup() : SignUpWalk("Yes") {}
+};
+
+TEST_F(SignUpWithBackup, WarnsWhenTheBackupFails) {
+    OpenCafe();
+    at[SentPane] = [](WizardDriver&) { // with the clock stopped, this backup takes the name of the next one
+        AuditTrailSave::BackupCompanyFile(GetVXCurDataFSSpec());
+        EXPECT_TRUE(DoBackup(0));
+    };
+    RunToTheEnd();
+    EXPECT_THAT(desk.Texts(), Contains(ResourceText(text::BackUpFailed)));
 }
 
 TEST_F(SignUpWalk, OpensOnMutatedAnswers) {
