@@ -70,8 +70,14 @@ bool GlueExists(const GlueFSSpecTag& spec) { return GFileExists(spec.GetPath().c
 std::int32_t GlueOpen(const GlueFSSpecTag& spec, std::int32_t kind, GlueFileHandle& out) {
     if (const std::int32_t error = Refused()) return error;
     const fs::path real = RealPath(spec);
-    const int file = open(real.c_str(), (kind == GlueOpenForWriting ? O_RDWR : O_RDONLY) | O_CLOEXEC);
+    // Without O_NONBLOCK, opening a pipe would wait for a writer.
+    const int file = open(real.c_str(), (kind == GlueOpenForWriting ? O_RDWR : O_RDONLY) | O_CLOEXEC | O_NONBLOCK);
     if (file < 0) return ErrorAt(real);
+    struct stat facts {};
+    if (fstat(file, &facts) != 0 || !S_ISREG(facts.st_mode)) { // a device may never end
+        close(file);
+        return static_cast<std::int32_t>(FileError(real, EACCES));
+    }
     out = file;
     return 0;
 }
@@ -176,15 +182,14 @@ std::int32_t GetDriveStatus(const char* root) {
 }
 
 std::int32_t GlueGetDriveType(const char* root) {
-    constexpr std::uint32_t removable = 2;
     const auto drives = Drives();
     const Drive* drive = drives ? FindDrive(*drives, root) : nullptr;
-    return drive && drive->type == removable ? 1 : 0;
+    return drive && drive->type == DriveRemovable ? 1 : 0;
 }
 
 std::uint64_t GlueDiskFreeSpaceEx(const GlueFSSpecTag& spec) {
     if (freeSpace) return *freeSpace;
-    if (spec.GetPath().empty()) return UINT64_MAX; // the place of a company file in memory
+    if (spec.GetPath().empty()) return UINT64_MAX; // the location of a company file in memory
     fs::path real = RealPath(spec);
     std::error_code error;
     if (!fs::exists(real, error)) real = real.parent_path();

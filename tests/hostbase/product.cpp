@@ -15,6 +15,7 @@
 #include "resources/texts/working.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <filesystem>
 
@@ -104,6 +105,13 @@ TEST_F(Files, AreWrittenReadToTheEndAndDeleted) {
     EXPECT_EQ(GlueForceDelete(spec), 0);
     EXPECT_FALSE(GlueExists(spec));
     EXPECT_EQ(GlueDelete(spec), static_cast<std::int32_t>(ErrorFileNotFound));
+}
+
+TEST_F(Files, PipesAndDevicesAreNotOpened) {
+    const std::string pipe = (m_folder / "Update.dat").string();
+    ASSERT_EQ(mkfifo(pipe.c_str(), S_IRWXU), 0);
+    EXPECT_FALSE(GlueFile(GlueFSSpecTag(pipe), GlueOpenForReading));
+    EXPECT_FALSE(GlueFile(GlueFSSpecTag("/dev/zero"), GlueOpenForReading));
 }
 
 TEST(FileNames, AreSplitAndMerged) {
