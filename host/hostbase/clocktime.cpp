@@ -4,8 +4,11 @@
 #include "host/windows/clock.h"
 
 #include <cstdio>
+#include <cstdlib>
 
 namespace {
+
+constexpr std::int64_t secondsInMinute = 60, secondsInHour = 3600;
 
 std::tm Local(std::uint32_t seconds) {
     const std::time_t time = seconds;
@@ -85,12 +88,14 @@ DMTimeType::operator TimeType() const {
     if (negative) ++text;
     if (*text < '0' || *text > '9') return {};
     if (std::sscanf(text, "%6d:%2d:%2d", &hours, &minutes, &seconds) != 3) return {};
-    const std::int32_t all = hours * 3600 + minutes * 60 + seconds;
-    return {negative ? -all : all, 0};
+    const std::int64_t all = hours * secondsInHour + minutes * secondsInMinute + seconds;
+    if (minutes < 0 || seconds < 0 || all > INT32_MAX) return {};
+    return {static_cast<std::int32_t>(negative ? -all : all), 0};
 }
 
 Util::TString TimeToString(TimeType time) {
     if (!time.HasValue()) return {};
-    const std::int32_t all = time.seconds < 0 ? -time.seconds : time.seconds;
-    return Util::FormatText("%s%d:%02d:%02d", time.seconds < 0 ? "-" : "", all / 3600, all / 60 % 60, all % 60);
+    const std::int64_t all = std::abs(std::int64_t{time.seconds});
+    return Util::FormatText("%s%d:%02d:%02d", time.seconds < 0 ? "-" : "", all / secondsInHour,
+                            all % secondsInHour / secondsInMinute, all % secondsInMinute);
 }

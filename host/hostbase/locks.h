@@ -79,8 +79,8 @@ private:
     LockHold m_hold;
 };
 
-// ---- lists of locks An operation collects its locks in lists and frees each list at once. If the lock is refused, Add
-// returns null and leaves the list unchanged; adding an item again returns the existing lock.
+// An operation collects its locks in the lists below and frees each list at once. If a lock is refused, Add returns
+// null and leaves the list unchanged; adding an item again returns the existing lock.
 
 struct EdListItemLock {
     std::int32_t listType = 0;

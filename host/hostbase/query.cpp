@@ -93,10 +93,11 @@ Util::Status DQEWrapper::DoQuery() {
     m_impl->current = -1;
     const QueryFailure failure = TakeFailure();
     if (failure == QueryFailure::Throws) throw std::runtime_error("The query failed.");
-    const auto sql = CompileQuery(m_impl->spec);
-    if (!sql || !CompanyFile::Active()) return Util::Status::GetFailed();
+    if (!CompanyFile::Active()) return Util::Status::GetFailed();
     try {
         if (failure == QueryFailure::Fails) throw StoreError(StoreError::Kind::Refused, "The query was refused.");
+        const auto sql = CompileQuery(m_impl->spec);
+        if (!sql) throw StoreError(StoreError::Kind::Failed, "The query is not valid.");
         m_impl->rows = RunQuery(*sql);
         return Util::Status::GetSucceeded();
     } catch (const StoreError& error) {

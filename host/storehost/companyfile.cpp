@@ -9,6 +9,7 @@
 #include "host/storehost/locks.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/rollback.h"
+#include "host/storehost/rowcolumns.h"
 #include "host/storehost/schema.h"
 #include "host/storehost/statement.h"
 #include "host/storehost/storefailures.h"
@@ -334,11 +335,9 @@ std::string CompanyFile::GuidOf(const std::string& path) {
     try {
         Database other(FindFile(path), path, {});
         Examine(other);
-        PreparedStatement* find = other.Take("SELECT value FROM property WHERE name = 'guid'");
-        std::string guid;
-        if (other.Step(*find)) guid = reinterpret_cast<const char*>(sqlite3_column_text(find->handle, 0));
-        other.Release(find);
-        return guid;
+        Call find(other, "SELECT value FROM property WHERE name = 'guid'");
+        const unsigned char* guid = find.Step() ? sqlite3_column_text(find.Handle(), 0) : nullptr;
+        return guid ? reinterpret_cast<const char*>(guid) : "";
     } catch (const StoreError&) {
         return {};
     }
@@ -355,7 +354,7 @@ const std::string& CompanyFile::LastError() { return LastMessage(); }
 std::string CompanyFile::CheckIntegrity() {
     try {
         Statement statement("PRAGMA integrity_check(1)");
-        if (!statement.Step()) return "The check gave no answer.";
+        if (!statement.Step()) return "The check gave no result.";
         return statement.Text(0) == "ok" ? std::string() : std::string(statement.Text(0));
     } catch (const StoreError& error) {
         return error.what();

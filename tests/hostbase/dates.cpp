@@ -118,6 +118,7 @@ TEST(HoursTexts, ReadBack) {
     EXPECT_EQ(TimeType(DMTimeType("125:30:00")), (TimeType{125 * 3600 + 1800, 0}));
     EXPECT_EQ(TimeType(DMTimeType(TimeToString({-90, 0}))), (TimeType{-90, 0}));
     EXPECT_FALSE(TimeType(DMTimeType("")).HasValue());
+    EXPECT_FALSE(TimeType(DMTimeType("999999:00:00")).HasValue()); // more seconds than fit
     EXPECT_EQ(TimeToString(TimeType()), "");
 }
 

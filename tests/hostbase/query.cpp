@@ -2,6 +2,7 @@
 
 #include "host/hostbase/storeddate.h"
 #include "host/storehost/companyfile.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/rows.h"
 #include "host/storehost/statement.h"
 
@@ -251,7 +252,9 @@ TEST_F(Query, FailsForInvalidQueriesAndStoreErrors) {
     mixed.SetTrans(5003);
     mixed.SetStatement(size, SelectOp::Is, "null");
     EXPECT_EQ(Records(mixed), Found{-1});
+    const ReadWatch reads;
     EXPECT_FALSE(nothing.DoQuery().Succeeded());
+    EXPECT_TRUE(reads.Failed());
 
     FailQuery(QueryFailure::Fails, 1);
     EXPECT_EQ(Where(size, SelectOp::Equal, 50), Found{2});
