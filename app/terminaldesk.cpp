@@ -28,11 +28,11 @@ std::string NameOf(const Box& box) {
 // The button that a line such as "2", "no" or "press No" selects.
 std::optional<std::int32_t> FindButton(const Box& box, std::string line) {
     if (line.empty()) return box.defaultButton;
-    if (std::string rest = line; terminal::LowerCase(terminal::TakeWord(rest)) == "press") line = rest;
+    if (std::string rest = line; LowerCase(terminal::TakeWord(rest)) == "press") line = rest;
     if (const std::optional<std::int32_t> number = terminal::ToNumber(line))
         return *number >= 1 && *number <= std::ssize(box.buttons) ? std::optional(*number - 1) : std::nullopt;
     if (const std::optional<std::int32_t> named = terminal::FindName(box.buttons, line, true)) return named;
-    const std::string word = terminal::LowerCase(line);
+    const std::string word = LowerCase(line);
     return word == "cancel" || word == "esc" ? std::optional(box.cancelButton) : std::nullopt;
 }
 

@@ -1,17 +1,16 @@
 #include "exchange/reporttext.h"
 
+#include "host/windows/characters.h"
+
 #include <algorithm>
 
 namespace {
 
-bool StartsCharacter(char byte) { return (static_cast<std::uint8_t>(byte) & 0xC0) != 0x80; }
-
-std::int64_t Width(std::string_view text) { return std::ranges::count_if(text, StartsCharacter); }
+std::int64_t Width(std::string_view text) { return static_cast<std::int64_t>(CountCharacters(text)); }
 
 // Returns the byte offset of the character with that index.
 std::size_t Offset(std::string_view text, std::int64_t number) {
-    const auto found = std::ranges::find_if(text, [&](char byte) { return StartsCharacter(byte) && number-- == 0; });
-    return static_cast<std::size_t>(found - text.begin());
+    return FirstCharacters(text, static_cast<std::size_t>(number)).size();
 }
 
 constexpr std::size_t maxLineSize = 500;

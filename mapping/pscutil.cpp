@@ -3,6 +3,7 @@
 #include "host/corekit/log.h"
 #include "host/ledgerentries/account.h"
 #include "host/wagecalc/employee.h"
+#include "host/windows/characters.h"
 #include "mapping/fieldwriter.h"
 
 #include <algorithm>
@@ -199,11 +200,8 @@ namespace {
 // A field that the text fills has no terminator. A longer text is cut before the first character that doesn't fit.
 template <std::size_t Size>
 void SetField(char (&field)[Size], const OEString& text) {
-    std::size_t length = std::min<std::size_t>(text.GetLength(), Size);
-    if (length < text.GetLength()) {
-        while (length > 0 && (text.GetText()[length] & 0xC0) == 0x80) --length;
-    }
-    std::fill(std::copy_n(text.GetText(), length, field), std::end(field), '\0');
+    const std::string_view kept = FirstBytes(std::string_view(text.GetText(), text.GetLength()), Size);
+    std::fill(std::ranges::copy(kept, field).out, std::end(field), '\0');
 }
 
 template <std::size_t Size>

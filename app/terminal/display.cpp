@@ -2,6 +2,7 @@
 
 #include "app/terminal/words.h"
 #include "host/dialogkit/wizard.h"
+#include "host/windows/characters.h"
 
 #include <algorithm>
 #include <iostream>
@@ -16,13 +17,8 @@ constexpr std::size_t textWidth = 76;
 constexpr std::int32_t linesPerPage = 15;
 constexpr std::size_t namesInSummary = 6;
 
-std::size_t Width(std::string_view text) {
-    const auto startsCharacter = [](unsigned char byte) { return (byte & 0xC0) != 0x80; };
-    return static_cast<std::size_t>(std::ranges::count_if(text, startsCharacter));
-}
-
 std::string Padding(std::string_view text, std::size_t width) {
-    return std::string(width - std::min(width, Width(text)), ' ');
+    return std::string(width - std::min(width, CountCharacters(text)), ' ');
 }
 
 std::string Numbered(std::int32_t number, const std::string& text) {
@@ -58,7 +54,7 @@ std::string WithoutMarkup(const std::string& text) {
 Lines Paragraphs(const std::string& text) {
     Lines lines;
     for (std::string line : Split(WithoutMarkup(text))) {
-        while (Width(line) > textWidth) {
+        while (CountCharacters(line) > textWidth) {
             const std::size_t blank = line.rfind(' ', textWidth);
             if (blank == std::string::npos || blank == 0) break;
             lines.push_back("  " + line.substr(0, blank));
@@ -108,7 +104,7 @@ Lines Paged(std::int16_t object, const std::string& head, const Lines& all, std:
 
 void AppendColumn(Lines& lines, const Lines& cells) {
     std::size_t width = 0;
-    for (const std::string& cell : cells) width = std::max(width, Width(cell));
+    for (const std::string& cell : cells) width = std::max(width, CountCharacters(cell));
     lines.resize(cells.size());
     for (std::size_t i = 0; i < cells.size(); ++i) lines[i] += cells[i] + Padding(cells[i], width + 2);
 }

@@ -1,7 +1,6 @@
 #include "app/terminal/words.h"
 
 #include <algorithm>
-#include <cctype>
 #include <charconv>
 
 namespace terminal {
@@ -21,13 +20,6 @@ std::optional<std::int32_t> FindOnly(const std::vector<std::string>& names, Test
 std::string Trimmed(std::string_view text) {
     text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
     return std::string(text.substr(0, text.find_last_not_of(blanks) + 1));
-}
-
-std::string LowerCase(std::string_view text) {
-    std::string lower(text);
-    std::ranges::transform(
-        lower, lower.begin(), [](unsigned char one) { return static_cast<char>(std::tolower(one)); });
-    return lower;
 }
 
 std::string TakeWord(std::string& line) {

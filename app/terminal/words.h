@@ -1,5 +1,7 @@
 #pragma once
 // Reading the words of a typed line.
+#include "host/windows/characters.h"
+
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -9,7 +11,6 @@
 namespace terminal {
 
 std::string Trimmed(std::string_view text);
-std::string LowerCase(std::string_view text);
 std::string TakeWord(std::string& line); // leaves the trimmed rest in `line`
 std::optional<std::int32_t> ToNumber(std::string_view word);
 

@@ -1,14 +1,12 @@
 #include "host/corekit/text.h"
 
 #include "host/corekit/memory.h"
+#include "host/windows/characters.h"
 #include "host/windows/identifiers.h"
 
 #include <algorithm>
-#include <array>
 #include <cctype>
-#include <charconv>
 #include <cstring>
-#include <optional>
 #include <string>
 
 namespace Util {
@@ -22,46 +20,10 @@ unsigned char Lower(char character) {
 
 bool EqualIgnoringCase(char a, char b) { return Lower(a) == Lower(b); }
 
-struct Entity {
-    char character;
-    std::string_view name;
-};
-constexpr std::array<Entity, 5> entities = {{
-    {'&', "&amp;"},
-    {'<', "&lt;"},
-    {'>', "&gt;"},
-    {'"', "&quot;"},
-    {'\'', "&apos;"},
-}};
-
-std::string Utf8(std::uint32_t character) {
-    if (character < 0x80) return {static_cast<char>(character)};
-    std::string text;
-    const int more = character < 0x800 ? 1 : character < 0x10000 ? 2 : 3;
-    static constexpr std::uint8_t leads[] = {0, 0xC0, 0xE0, 0xF0};
-    text += static_cast<char>(leads[more] | (character >> (6 * more)));
-    for (int rest = more - 1; rest >= 0; --rest) text += static_cast<char>(0x80 | ((character >> (6 * rest)) & 0x3F));
-    return text;
-}
-
-// Decodes "&#65;" or "&#x41;"; returns nullopt if the entity is not a valid character reference.
-std::optional<std::string> DecodeNumericEntity(std::string_view entity) {
-    if (!entity.starts_with("&#")) return {};
-    entity.remove_prefix(2);
-    entity.remove_suffix(1);
-    const bool hex = entity.starts_with('x') || entity.starts_with('X');
-    if (hex) entity.remove_prefix(1);
-    std::uint32_t character = 0;
-    const auto [end, error] = std::from_chars(entity.data(), entity.data() + entity.size(), character, hex ? 16 : 10);
-    if (error != std::errc() || end != entity.data() + entity.size()) return {};
-    if (character == 0 || character > 0x10FFFF || (character >= 0xD800 && character < 0xE000)) return {};
-    return Utf8(character);
-}
-
-std::optional<std::string> DecodeEntity(std::string_view entity) {
-    for (const auto& known : entities)
-        if (known.name == entity) return std::string{known.character};
-    return DecodeNumericEntity(entity);
+bool IsAllowedInXml(char32_t character) {
+    constexpr char32_t firstNonCharacter = 0xFFFE, lastNonCharacter = 0xFFFF;
+    if (character < ' ') return character == '\t' || character == '\n' || character == '\r';
+    return character < firstNonCharacter || character > lastNonCharacter;
 }
 
 } // namespace
@@ -114,32 +76,16 @@ TString EncodeURIComponent(TextView text, std::int32_t rules) {
 
 TString XMLEncode(TextView text) {
     std::string out;
-    for (const char character : text) {
-        const auto known = std::find_if(
-            entities.begin(), entities.end(), [character](const Entity& each) { return each.character == character; });
-        const auto byte = static_cast<unsigned char>(character);
-        if (known != entities.end()) out += known->name;
-        else out += byte < 0x20 && !std::strchr("\t\n\r", character) ? ' ' : character;
+    while (!text.empty()) {
+        const char32_t character = TakeCharacter(text).value_or(U' ');
+        const std::string_view entity = EntityFor(character);
+        if (!entity.empty()) out += entity;
+        else AppendCharacter(out, IsAllowedInXml(character) ? character : U' ');
     }
     return TString(out);
 }
 
-TString XMLDecode(TextView text) {
-    constexpr std::size_t longest = 12; // "&#x0010FFFF;"
-    std::string out;
-    std::string_view rest = text;
-    while (!rest.empty()) {
-        const std::size_t plain = std::min(rest.find('&'), rest.size());
-        out += rest.substr(0, plain);
-        rest.remove_prefix(plain);
-        const std::size_t end = rest.substr(0, longest).find(';');
-        const auto decoded = end == std::string_view::npos ? std::nullopt : DecodeEntity(rest.substr(0, end + 1));
-        if (decoded) out += *decoded;
-        else out += rest.substr(0, 1);
-        rest.remove_prefix(std::min(decoded ? end + 1 : 1, rest.size()));
-    }
-    return TString(out);
-}
+TString XMLDecode(TextView text) { return TString(DecodeEntities(text, Markup::Xml)); }
 
 TString Guid() { return TString(NewUuidText()); }
 

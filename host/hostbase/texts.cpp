@@ -1,9 +1,7 @@
 #include "host/hostbase/texts.h"
 
 #include "host/wageassets/resources.h"
-
-#include <algorithm>
-#include <cstring>
+#include "host/windows/characters.h"
 
 Util::TString GetIndStringC(Module module, std::int32_t list, std::int32_t entry) {
     return ResourceText(module, list, entry);
@@ -33,9 +31,5 @@ std::string FillPattern(std::string_view pattern, std::initializer_list<ParamVal
 
 void CopyText(char* out, std::uint32_t size, std::string_view text) {
     if (!out || size == 0) return;
-    std::size_t length = std::min<std::size_t>(text.size(), size - 1);
-    // Does not cut inside a UTF-8 character.
-    while (length < text.size() && length > 0 && (text[length] & 0xC0) == 0x80) --length;
-    std::memcpy(out, text.data(), length);
-    out[length] = '\0';
+    out[FirstBytes(text, size - 1).copy(out, size - 1)] = '\0';
 }

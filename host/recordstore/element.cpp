@@ -10,6 +10,7 @@
 #include "host/storehost/failedreads.h"
 #include "host/storehost/statement.h"
 #include "host/storehost/transactionguards.h"
+#include "host/windows/characters.h"
 #include "host/windows/clock.h"
 
 #include <algorithm>
@@ -343,11 +344,5 @@ bool CAbstractEdListElement::DeleteElement(std::int32_t, std::int32_t, std::int3
 }
 
 std::string CutToWidth(std::string_view text, std::int32_t characters) {
-    if (characters <= 0) return std::string(text);
-    std::size_t end = 0;
-    for (; end < text.size(); ++end) {
-        const bool starts = (static_cast<unsigned char>(text[end]) & 0xC0) != 0x80; // of a UTF-8 character
-        if (starts && characters-- == 0) break;
-    }
-    return std::string(text.substr(0, end));
+    return std::string(characters > 0 ? FirstCharacters(text, static_cast<std::size_t>(characters)) : text);
 }

@@ -13,6 +13,7 @@
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/users.h"
+#include "host/windows/characters.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -227,9 +228,7 @@ void TakeSeat(const std::string& user) {
     for (off_t seat = 0; seat < seats; ++seat) {
         if (!SetByte(F_WRLCK, seat)) continue;
         Seat mine{getpid(), {}};
-        std::size_t size = std::min(user.size(), sizeof mine.user - 1);
-        while (size < user.size() && size > 0 && (user[size] & 0xC0) == 0x80) --size; // keeps UTF-8 whole
-        std::memcpy(mine.user, user.data(), size);
+        FirstBytes(user, sizeof mine.user - 1).copy(mine.user, sizeof mine.user - 1);
         WriteAt(seat * off_t{sizeof mine}, mine); // on a full disk others see no name, but the locks still work
         return;
     }

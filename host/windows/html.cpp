@@ -1,12 +1,12 @@
 #include "host/windows/html.h"
 
 #include "host/small/statereset.h"
+#include "host/windows/characters.h"
 
 #include <strings.h>
 #include <algorithm>
 #include <array>
 #include <cctype>
-#include <charconv>
 
 namespace {
 
@@ -20,47 +20,7 @@ constexpr std::array<std::string_view, 13> voidElements = {
 constexpr std::array<std::string_view, 15> blockElements = {
     "blockquote", "div", "h1", "h2", "h3", "h4", "h5", "h6", "hr", "li", "ol", "p", "table", "tr", "ul"};
 
-std::string Lower(std::string_view text) {
-    std::string lower(text);
-    for (char& character : lower) character = static_cast<char>(std::tolower(static_cast<unsigned char>(character)));
-    return lower;
-}
-
 bool IsBlank(char character) { return std::isspace(static_cast<unsigned char>(character)) != 0; }
-
-// Decodes XML's named entities, &nbsp; and numeric references; anything else is left unchanged.
-std::string DecodeEntity(std::string_view name) {
-    static constexpr std::pair<std::string_view, std::string_view> named[] = {
-        {"amp", "&"}, {"lt", "<"}, {"gt", ">"}, {"quot", "\""}, {"apos", "'"}, {"nbsp", " "}};
-    for (const auto& [entity, text] : named)
-        if (name == entity) return std::string(text);
-    const bool hexadecimal = name.size() > 2 && (name[1] == 'x' || name[1] == 'X');
-    const char* begin = name.data() + (hexadecimal ? 2 : 1);
-    const char* end = name.data() + name.size();
-    std::uint32_t value = 0;
-    if (name.size() < 2 || name[0] != '#' || std::from_chars(begin, end, value, hexadecimal ? 16 : 10).ptr != end)
-        return '&' + std::string(name) + ';';
-    if (value < 0x10000) return NarrowText(std::u16string(1, static_cast<char16_t>(value)));
-    value = std::min(value, 0x10FFFFu) - 0x10000;
-    const char16_t pair[] = {
-        static_cast<char16_t>(0xD800 + (value >> 10)), static_cast<char16_t>(0xDC00 + (value & 0x3FF))};
-    return NarrowText({pair, 2});
-}
-
-std::string Decode(std::string_view text) {
-    std::string decoded;
-    while (!text.empty()) {
-        const auto begin = std::min(text.find('&'), text.size());
-        decoded += text.substr(0, begin);
-        text.remove_prefix(begin);
-        const auto end = text.find(';');
-        if (text.empty()) break;
-        const bool entity = end != std::string_view::npos && end > 1 && end < 12;
-        decoded += entity ? DecodeEntity(text.substr(1, end - 1)) : "&";
-        text.remove_prefix(entity ? end + 1 : 1);
-    }
-    return decoded;
-}
 
 } // namespace
 
@@ -113,7 +73,7 @@ private:
 
     void TakeText() {
         const std::string_view text = m_rest.substr(0, m_rest.find('<', 1));
-        const std::string decoded = Decode(text);
+        const std::string decoded = DecodeEntities(text, Markup::Html);
         m_text += decoded;
         if (m_open.empty() || m_elements[m_open.back().element].m_name != "title") AddPlain(decoded);
         Skip(text.size());
@@ -132,7 +92,7 @@ private:
     }
     void TakeEnd() {
         Skip(2);
-        const std::string name = Lower(Take(" \t\r\n>"));
+        const std::string name = LowerCase(Take(" \t\r\n>"));
         SkipPast(">");
         BreakPlainAt(name);
         const auto same = [&](const Open& open) { return m_elements[open.element].m_name == name; };
@@ -146,7 +106,7 @@ private:
         m_open.pop_back();
     }
     void TakeAttribute(HtmlElement& element) {
-        const std::string name = Lower(Take(" \t\r\n=>/"));
+        const std::string name = LowerCase(Take(" \t\r\n=>/"));
         SkipBlanks();
         std::string value;
         if (!m_rest.empty() && m_rest[0] == '=') {
@@ -155,7 +115,7 @@ private:
             const char quote = m_rest.empty() ? '\0' : m_rest[0];
             const bool quoted = quote == '"' || quote == '\'';
             if (quoted) Skip(1);
-            value = Decode(Take(quoted ? std::string_view(&quote, 1) : " \t\r\n>"));
+            value = DecodeEntities(Take(quoted ? std::string_view(&quote, 1) : " \t\r\n>"), Markup::Html);
             if (quoted) Skip(1);
         }
         if (!name.empty()) element.m_attributes.emplace_back(name, std::move(value));
@@ -163,7 +123,7 @@ private:
     void TakeElement() {
         HtmlElement element;
         Skip(1);
-        element.m_name = Lower(Take(" \t\r\n/>"));
+        element.m_name = LowerCase(Take(" \t\r\n/>"));
         for (SkipBlanks(); !m_rest.empty() && m_rest[0] != '>'; SkipBlanks()) {
             if (m_rest[0] == '/' || m_rest[0] == '=') Skip(1);
             else TakeAttribute(element);

@@ -1,11 +1,11 @@
 #include "host/windows/libraries.h"
 
 #include "host/small/statereset.h"
+#include "host/windows/characters.h"
 #include "host/windows/paths.h"
 
 #include <dlfcn.h>
 #include <algorithm>
-#include <cctype>
 #include <map>
 #include <memory>
 #include <utility>
@@ -28,21 +28,12 @@ std::map<std::string, std::unique_ptr<Library>>& All() {
     return libraries;
 }
 
-std::string Lower(std::string text) {
-    for (char& character : text) character = static_cast<char>(std::tolower(static_cast<unsigned char>(character)));
-    return text;
-}
-
-bool EndsWith(const std::string& text, std::string_view end) {
-    return text.size() >= end.size() && std::string_view(text).substr(text.size() - end.size()) == end;
-}
-
 // The file's name alone, in lower case and without its extension.
 std::string Key(const char* name) {
-    std::string key = Lower(name ? name : "");
+    std::string key = LowerCase(name ? name : "");
     key.erase(0, key.find_last_of("\\/") + 1);
-    if (EndsWith(key, ".dll")) key.resize(key.size() - 4);
-    if (EndsWith(key, ".so")) key.resize(key.size() - 3);
+    if (key.ends_with(".dll")) key.resize(key.size() - 4);
+    if (key.ends_with(".so")) key.resize(key.size() - 3);
     return key;
 }
 
@@ -69,7 +60,7 @@ bool StaysInside(const std::string& name) {
 
 void* OpenObject(std::string name) {
     if (AppFolder().empty()) return nullptr;
-    if (EndsWith(Lower(name), ".dll")) name.replace(name.size() - 4, 4, ".so");
+    if (LowerCase(name).ends_with(".dll")) name.replace(name.size() - 4, 4, ".so");
     const auto path = NativePath((AppFolder() + name).c_str());
     return path.empty() ? nullptr : dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
 }

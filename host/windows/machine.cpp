@@ -2,10 +2,10 @@
 
 #include "host/desk/desk.h"
 #include "host/small/statereset.h"
+#include "host/windows/characters.h"
 #include "host/windows/paths.h"
 
 #include <algorithm>
-#include <cctype>
 #include <fstream>
 #include <map>
 #include <thread>
@@ -24,11 +24,6 @@ struct State {
 State& Machine() {
     static State state;
     return state;
-}
-
-std::string Lower(std::string text) {
-    for (char& character : text) character = static_cast<char>(std::tolower(static_cast<unsigned char>(character)));
-    return text;
 }
 
 MemoryStatus ReadMemory() {
@@ -69,45 +64,45 @@ void SetMemoryStatus(std::optional<MemoryStatus> memory) { Machine().memory = me
 SystemInfo GetSystemInfo() { return {std::max(1u, std::thread::hardware_concurrency())}; }
 
 std::vector<std::string> Printers(const std::string& list) {
-    const auto found = Machine().printers.find(Lower(list));
+    const auto found = Machine().printers.find(LowerCase(list));
     return found == Machine().printers.end() ? std::vector<std::string>() : found->second;
 }
 
 void SetPrinters(const std::string& list, std::vector<std::string> names) {
-    Machine().printers[Lower(list)] = std::move(names);
+    Machine().printers[LowerCase(list)] = std::move(names);
 }
 
 std::optional<std::string> RegistryValue(const char* key) {
-    const std::string wanted = Lower(key ? key : "");
+    const std::string wanted = LowerCase(key ? key : "");
     for (const auto& [name, value] : Machine().registry)
-        if (Lower(name) == wanted) return value;
+        if (LowerCase(name) == wanted) return value;
     return {};
 }
 
 std::vector<std::string> RegistrySubkeys(const char* key) {
-    const std::string above = Lower(key ? key : "") + '\\';
+    const std::string above = LowerCase(key ? key : "") + '\\';
     std::vector<std::string> names;
     for (const auto& [name, value] : Machine().registry) {
-        if (Lower(name).compare(0, above.size(), above) != 0) continue;
+        if (!LowerCase(name).starts_with(above)) continue;
         std::string below = name.substr(above.size(), name.find('\\', above.size()) - above.size());
-        const auto same = [&](const std::string& other) { return Lower(other) == Lower(below); };
+        const auto same = [&](const std::string& other) { return LowerCase(other) == LowerCase(below); };
         if (std::none_of(names.begin(), names.end(), same)) names.push_back(std::move(below));
     }
     return names;
 }
 
 void SetRegistryValue(const std::string& key, const std::string& value) {
-    std::erase_if(Machine().registry, [&](const auto& entry) { return Lower(entry.first) == Lower(key); });
+    std::erase_if(Machine().registry, [&](const auto& entry) { return LowerCase(entry.first) == LowerCase(key); });
     Machine().registry.emplace_back(key, value);
 }
 
 std::int32_t ProductMajorVersion(const char* path) {
-    const auto found = Machine().versions.find(Lower(path ? path : ""));
+    const auto found = Machine().versions.find(LowerCase(path ? path : ""));
     return found == Machine().versions.end() ? -1 : found->second;
 }
 
 void SetProductMajorVersion(const std::string& path, std::int32_t version) {
-    Machine().versions[Lower(path)] = version;
+    Machine().versions[LowerCase(path)] = version;
 }
 
 std::uint32_t WinExec(const char* command, std::uint32_t) {
@@ -116,7 +111,7 @@ std::uint32_t WinExec(const char* command, std::uint32_t) {
     if (Machine().startResult) return *Machine().startResult;
     const std::string document = DocumentOf(line);
     if (!IsFile(document.c_str())) return ExecFileNotFound;
-    if (line.compare(0, 9, "write /p ") == 0 && !HasPrinter()) return ExecNoPrinter;
+    if (line.starts_with("write /p ") && !HasPrinter()) return ExecNoPrinter;
     Values values{{"command", line}, {"path", document}};
     GetDesk().Dialog("show_file", values);
     return ExecStarted;

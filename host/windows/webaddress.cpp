@@ -1,16 +1,12 @@
 #include "host/windows/webaddress.h"
 
+#include "host/windows/characters.h"
 #include "host/windows/curladdress.h"
-
-#include <algorithm>
-#include <cctype>
 
 std::string HttpsHostOf(const std::string& address) {
     CurlAddress parsed;
     if (!parsed.SetHttps(address)) return {};
-    std::string host = parsed.Part(CURLUPART_HOST);
-    std::ranges::transform(host, host.begin(), [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
-    return host;
+    return LowerCase(parsed.Part(CURLUPART_HOST));
 }
 
 std::string HttpsServerOf(const std::string& address) {

@@ -86,6 +86,7 @@ TEST(Text, Find) {
 TEST(Text, Encodings) {
     EXPECT_EQ(Util::EncodeURIComponent("a b+c/\xC3\xA9~", Util::UriKeepPlus), "a%20b+c%2F%C3%A9~");
     EXPECT_EQ(Util::EncodeURIComponent("a+b", Util::UriEncodePlus), "a%2Bb");
+    EXPECT_EQ(Util::XMLEncode("Jos\xC3\xA9 Jos\xE9 \xE2\x82<\xEF\xBF\xBF"), "Jos\xC3\xA9 Jos    &lt; "); // not UTF-8
     EXPECT_EQ(Util::XMLEncode("<a b=\"1\">'&'\x01\n"), "&lt;a b=&quot;1&quot;&gt;&apos;&amp;&apos; \n");
 
     const std::pair<const char*, const char*> cases[] = {

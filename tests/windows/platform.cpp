@@ -224,6 +224,10 @@ TEST(Html, ReadsElementsAsABrowserWould) {
     }
 }
 
+TEST(Html, DecodesEntitiesBesideStrayAmpersands) {
+    EXPECT_EQ(HtmlToPlainText("R&D &amp; Co&nbsp;&#233;&#x1F600;&#0;"), "R&D & Co \xC3\xA9\xF0\x9F\x98\x80&#0;");
+}
+
 TEST(Alerts, AreFoundInTheirProfile) {
     AlertStore::AddAlert("", "late", {{"origin", "payroll"}});
     EXPECT_TRUE(AlertStore::AlertExists(payrollAlertProfile, "late"));
