@@ -93,6 +93,9 @@ public:
 private:
     friend class CDownloadManager;
 
+    // The value of the company information's send flag once an upload has read it. A later change sets it to 1 again.
+    static constexpr std::uint8_t companyInfoInUpload = 2;
+
     // Upload
     void ValidateComplianceSettings();
     bool ValidateEmployeeComplianceSettings(const CPayrollEmployee& employee, bool toSend);
@@ -109,6 +112,7 @@ private:
     // Confirmation
     void CountRecords(const OEPayrollRq* sent, const OEPayrollRs* payroll);
     bool ConfirmAllSent(const OEPayrollRq& sent);
+    static bool ConfirmCompanyInfoSent();
     bool ConfirmTransactionsOnly(const OEPayrollRq& sent, bool accepted);
     bool RollBackEverSent(const OEPayrollRq& sent);
     bool ConfirmAllPayrollTxSent(const OEPayrollRq& sent, bool accepted);

@@ -1,6 +1,7 @@
 // Handles the service's reply to an upload. Accepted records lose their to-send marks; refused records stay marked
 // and are sent as new again.
 #include "exchange/psqueue.h"
+#include "foundation/checkedreads.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/ofxtext.h"
 #include "foundation/psidqueries.h"
@@ -127,7 +128,7 @@ bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
     CommitOnExit transaction;
     if (!transaction) return false;
     CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
-    const bool companyConfirmed = prefs.SetWendraSendCompanyInfo(false);
+    const bool companyConfirmed = ConfirmCompanyInfoSent();
     const auto confirmAll = [&](std::uint32_t count, auto confirmOne) {
         for (std::uint32_t i = 0; i < count; ++i) {
             if (!confirmOne(i)) return false;
@@ -150,6 +151,14 @@ bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
     if (!transaction.Commit() || !cleared) return false; // the commit comes first, to keep the confirmed records
     SetOnlinePayrollServiceInfoReset(false);
     return companyConfirmed;
+}
+
+// The company information has no lock, so another user may have marked it again since the upload read it.
+bool CPayrollServiceManager::ConfirmCompanyInfoSent() {
+    CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
+    return UnlessReadFails([&] {
+        return prefs.GetWendraSendCompanyInfo() != companyInfoInUpload || prefs.SetWendraSendCompanyInfo(0);
+    });
 }
 
 bool CPayrollServiceManager::ConfirmOneEmpSent(const OEEmployee& sent) {

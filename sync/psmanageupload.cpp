@@ -184,7 +184,8 @@ bool CPayrollServiceManager::AddOfxCompanyInfo(OEPayrollRq& request, const Uploa
     const StepTiming timing("AddingOfCompanyInformation_Ofx");
     std::unique_ptr<OECompanyInfoMod> company;
     if (GetPPayrollDynPrefs()->GetWendraSendCompanyInfo()) {
-        company = VXPrefsToOfxCompanyInfoMod();
+        if (GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(companyInfoInUpload))
+            company = VXPrefsToOfxCompanyInfoMod();
         if (!company) {
             m_hrStatus = E_FAIL;
             return false;

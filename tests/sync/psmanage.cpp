@@ -137,6 +137,20 @@ TEST_F(WholeSend, AcceptedRecordsAreUnmarked) {
     EXPECT_TRUE(succeeded);
 }
 
+TEST_F(WholeSend, CompanyInformationThatAnotherUserMarksMeanwhileGoesWithTheNextSend) {
+    for (const bool wasMarked : {true, false}) {
+        prefs.SetWendraSendCompanyInfo(wasMarked);
+        service.tamper = [&](OETestReply&, std::size_t post) {
+            if (post == 2) prefs.SetWendraSendCompanyInfo(1);
+        };
+        Send();
+        ASSERT_TRUE(succeeded);
+        service.tamper = nullptr;
+        EXPECT_EQ(Occurrences(Send(), "<COINFOMOD>"), 1) << wasMarked;
+        EXPECT_EQ(prefs.GetWendraSendCompanyInfo(), 0);
+    }
+}
+
 // Otherwise the void would count as sent, and its taxes would be subtracted from a later advice again.
 TEST_F(WholeSend, PaychecksStayMarkedIfTheVoidLogCannotBeCleared) {
     WendraPaycheckTaxLineTag voided;
