@@ -65,7 +65,7 @@ bool FindParties(Parties& parties) {
 
     const Util::TString name = ResourceText(text::ServiceVendorName);
     if (!parties.service.StringToItem(name) && !reads.Failed()) {
-        CreatePayrollServiceVendor();
+        if (!CreatePayrollServiceVendor()) return false;
         parties.service.StringToItem(name);
     }
     return !reads.Failed();
@@ -133,7 +133,7 @@ HRESULT DD4VFeeManager::CreateNewFeeTxn(const std::string& reference, DateType32
     if (!FindParties(parties)) return E_FAIL;
     if (!parties.AreValid()) {
         Log::Error("A fee for direct deposits to vendors was not booked: its account or payee is missing.");
-        return transaction.Commit() ? S_OK : E_FAIL;
+        return transaction.Commit() ? S_FALSE : E_FAIL;
     }
 
     result = SetHeader(*check, reference, date, parties);

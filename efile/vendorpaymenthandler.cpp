@@ -7,6 +7,9 @@
 #include "foundation/psdates.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
+#include "host/dialogkit/messages.h"
+#include "host/hostbase/money.h"
+#include "host/hostbase/texts.h"
 #include "host/hostbase/transactions.h"
 #include "host/hostbase/writelockguard.h"
 #include "host/postings/transaction.h"
@@ -74,7 +77,13 @@ bool Collect(const ITransactionGuidListAdapter& list, Guids& guids) {
     return true;
 }
 
-bool BookFees(const IFeeTransactionListAdapter& entries, Guids& notRecovered, BalType& fees, BalType& salesTax) {
+struct FeeTotals {
+    BalType& fees;
+    BalType& salesTax;
+    BalType withoutCheck = refBalEmptyDollar; // the part of both for which no check was written
+};
+
+bool BookFees(const IFeeTransactionListAdapter& entries, Guids& notRecovered, FeeTotals& totals) {
     for (std::int32_t i = 0; i < entries.GetCount(); ++i) {
         IFeeTransactionAdapter fee;
         if (entries.Item(i, fee) < 0) return false;
@@ -82,13 +91,23 @@ bool BookFees(const IFeeTransactionListAdapter& entries, Guids& notRecovered, Ba
             if (!Collect(fee.guids, notRecovered)) return false;
             continue;
         }
-        fees = BalAdd(fees, fee.amount);
-        salesTax = BalAdd(salesTax, fee.salesTax);
+        totals.fees = BalAdd(totals.fees, fee.amount);
+        totals.salesTax = BalAdd(totals.salesTax, fee.salesTax);
         const auto deposits = static_cast<std::int16_t>(fee.depositCount);
-        if (DD4VFeeManager::RecordFeeTxn(fee.reference, fee.date, fee.amount, fee.salesTax, fee.type, deposits) < 0)
-            return false;
+        const HRESULT result =
+            DD4VFeeManager::RecordFeeTxn(fee.reference, fee.date, fee.amount, fee.salesTax, fee.type, deposits);
+        if (result < 0) return false;
+        if (result == S_FALSE) totals.withoutCheck = BalAdd(totals.withoutCheck, BalAdd(fee.amount, fee.salesTax));
     }
     return true;
+}
+
+void WarnOfFeeWithoutCheck(BalType amount) {
+    const std::string warning = ParamString(
+        "The payroll service charges a fee of %1 for your vendor payments. No check was written for it, "
+        "because an account or the payee is missing. Make sure that the fee is entered once.",
+        Money2Str(amount));
+    VXWarnMsgO({HERE}, warning);
 }
 
 // A payment that another user has locked keeps waiting, and so does a void that was made during the send.
@@ -101,11 +120,11 @@ bool MarkSent(CTransaction& payment, VendorDepositStatus waiting, Guids& notReco
 }
 
 HRESULT Book(const VendorPaymentHandler::Records& payments, VendorDepositStatus waiting,
-             const IFeeTransactionListAdapter& entries, BalType& fees, BalType& salesTax) {
+             const IFeeTransactionListAdapter& entries, FeeTotals& totals) {
     RollbackOnExit transaction;
     const WithoutLockAssertions unasserted;
     Guids notRecovered;
-    if (!transaction || !BookFees(entries, notRecovered, fees, salesTax)) return VendorBookingFailed;
+    if (!transaction || !BookFees(entries, notRecovered, totals)) return VendorBookingFailed;
     for (const std::uint32_t record : payments) {
         const auto payment = OpenPayment(record, openCheck);
         if (!payment) return VendorNotCommitted;
@@ -186,7 +205,9 @@ HRESULT VendorPaymentHandler::HandleResponse(const Records& payments, VendorDepo
                                              const IFeeTransactionListAdapter& entries, BalType& fees,
                                              BalType& salesTax) {
     ShowProgress(text::ProgressProcessing, booking);
-    const HRESULT result = Book(payments, waiting, entries, fees, salesTax);
+    FeeTotals totals{fees, salesTax};
+    const HRESULT result = Book(payments, waiting, entries, totals);
     ShowProgress(text::ProgressProcessing, booked);
+    if (result >= 0 && totals.withoutCheck.IsNonZero()) WarnOfFeeWithoutCheck(totals.withoutCheck);
     return result;
 }

@@ -81,16 +81,19 @@ bool CreateStateTax(PayItemTypeType type, VxEnumerations::StateType state, const
 
 } // namespace
 
-void CreatePayrollServiceVendor() {
+bool CreatePayrollServiceVendor() {
     CName vendor(CName::newRecord);
     const WriteLockGuard lock(vendor);
     vendor.SetName(ResourceText(text::ServiceVendorName));
     vendor.SetType(VendorName);
-    if (vendor.Validate() < 0) return vendor.ClearNeedsToBeWritten(); // the vendor already exists
-    const ListLockHolder list(EdListLockList(GetNameListPtr()));
-    if (!list || !vendor.Save()) {
-        Log::Error("PS_ERROR: the payroll service's name was not added to the names");
+    if (vendor.Validate() < 0) { // the vendor already exists
+        vendor.ClearNeedsToBeWritten();
+        return true;
     }
+    const ListLockHolder list(EdListLockList(GetNameListPtr()));
+    if (list && vendor.Save()) return true;
+    Log::Error("PS_ERROR: the payroll service's name was not added to the names");
+    return false;
 }
 
 std::int16_t CreateStateTaxes(CLogFile*, PayItemTypeType* types, VxEnumerations::StateType state, bool create,

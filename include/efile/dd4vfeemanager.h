@@ -21,7 +21,8 @@ public:
     static HRESULT RecordFeeTxn(const std::string& reference, DateType32 date, BalType amount, BalType salesTax,
                                 FeeType type, std::int16_t deposits);
 
-    // Succeeds without a check if the user declines to choose an account, or the service cannot be made a vendor.
+    // Returns S_FALSE and writes no check if an account or the payee is missing, as when the user declines to choose
+    // the account.
     static HRESULT CreateNewFeeTxn(const std::string& reference, DateType32 date, BalType amount, BalType salesTax,
                                    FeeType type, std::int16_t deposits);
     // Returns null if there is none, and also if the search failed, which counts as a failed read.

@@ -2,6 +2,9 @@
 // Sends direct deposits to vendors, and their voids, to the bill-payment service, and books each response in one host
 // transaction: the fees, and the payments' new status. Whatever fails, the payments keep waiting and are sent again
 // under the same GUIDs, by which the service pays them once.
+//
+// Payments are not locked during the request. A host lets users void one at any time, but never change or delete it:
+// the service may have it, whatever its status.
 #include "api.h"
 #include "host/corekit/baltype.h"
 #include "host/filingbridge/billpayment.h"

@@ -7,7 +7,8 @@
 
 class CLogFile;
 
-void CreatePayrollServiceVendor(); // adds the service to the name list
+// Adds the service to the name list unless the name is taken. Returns false if the list is in use or the write fails.
+bool CreatePayrollServiceVendor();
 
 // Which state taxes get a payroll item.
 enum CreateStateTaxesType : std::int32_t {

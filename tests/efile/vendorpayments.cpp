@@ -16,6 +16,7 @@
 #include "host/small/eventbeacon.h"
 #include "host/small/remotesession.h"
 #include "host/storehost/refuse.h"
+#include "host/storehost/statement.h"
 #include "host/windows/clock.h"
 #include "host/windows/http.h"
 #include "host/windows/machine.h"
@@ -214,6 +215,28 @@ TEST_F(VendorHandler, AFailedBookingKeepsNothingOfTheResponse) {
         EXPECT_EQ(Send(), VendorBookingFailed);
         ExpectNothingBooked();
     }
+}
+
+TEST_F(VendorHandler, AFeeIsNotLostWhenItsPayeeCannotBeAdded) {
+    RunSql("UPDATE name SET name = 'Renamed' WHERE name = 'Halvern Payroll Service'");
+    ReportFee(2);
+    meanwhile = [] { Refuse(StoreOperation::Write, {.table = "name"}); };
+    EXPECT_EQ(Send(), VendorBookingFailed);
+    ExpectNothingBooked();
+    meanwhile = nullptr;
+    EXPECT_EQ(Send(), S_OK);
+    EXPECT_EQ(FeeChecks().size(), 1u);
+}
+
+TEST_F(VendorHandler, TheUserIsToldOfAFeeThatHasNoAccount) {
+    GetPPayrollDynPrefs()->SetServiceLiabAccnt(CAccnt(), nullptr);
+    desk.OnForm(form::LiabilityAccount::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); });
+    desk.AllowBoxes();
+    ReportFee(2, 24);
+    EXPECT_EQ(Send(), S_OK);
+    EXPECT_THAT(desk.Texts(), testing::ElementsAre(HasSubstr("3.24")));
+    EXPECT_TRUE(FeeChecks().empty());
+    EXPECT_TRUE(host::WaitingVendorPayments().empty());
 }
 
 TEST_F(VendorHandler, AFeeCheckThatCannotBeRewrittenIsNotBookedAgain) {
