@@ -11,6 +11,7 @@
 #include "host/hostshell/application.h"
 #include "host/hostshell/messages.h"
 #include "host/hostshell/permissions.h"
+#include "host/ledgerentries/payitem.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/transactionguards.h"
@@ -280,6 +281,16 @@ TEST_F(Features, AStatusIsNotStoredWithoutItsEffects) {
     PSOnStatusChange(FeatureTFP, ESG_FS_ACTIVE, 1);
     EXPECT_EQ(GetFeatureActivationStatus(FeatureTFP), ESG_FS_ACTIVE);
     EXPECT_NE(GetPPayrollDynPrefs()->GetWendraDtActive(), 0u);
+}
+
+TEST_F(Features, DirectDepositDoesNotBeginWithoutItsPayrollItem) {
+    Subscribe("4key", 5);
+    const auto hasItem = [] { return CCPayItem().FindSpecialPayItem(DirectDeposit).IsValid(); };
+    ASSERT_FALSE(hasItem());
+    Refuse(StoreOperation::Write, {.table = "pay_item"});
+    EXPECT_FALSE(ChangeFeatureStatus(FeatureDD, ESG_FS_ACTIVE));
+    EXPECT_TRUE(ChangeFeatureStatus(FeatureDD, ESG_FS_ACTIVE));
+    EXPECT_TRUE(hasItem());
 }
 
 TEST_F(Features, LevelWithoutUsageReportingClearsTheToken) {
