@@ -30,6 +30,7 @@
 #include "mapping/recordids.h"
 #include "mapping/recorduse.h"
 #include "resources/texts/diskspace.h"
+#include "sync/itemorigin.h"
 #include "sync/psmanage.h"
 
 #include <algorithm>
@@ -288,6 +289,7 @@ bool CDownloadManager::UpdatePayrollItem(const OEPayrollItemMod& change) {
         OfxPayrollItemModToVXPayrollItem(&change, m_pWriteLocks.get(), m_pPayItemListLock.get(), created));
     if (!Log::Check(item != nullptr, "pPayItem") || (created && !Log::Check(AcquireLockWithAccounts(*item), "ok")))
         return false;
+    if (WendraPayrollItemIsNew(*item) && !StoreItemOrigin(*item, change)) return false;
     const std::int32_t id = item->GetPayrollServiceID();
     return !m_deletedHere.payItems.contains(id) || CWendraDeletedItemsLog().Remove(id, DELETED_PAYITEM);
 }

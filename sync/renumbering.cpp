@@ -9,6 +9,7 @@
 #include "host/wagecalc/employee.h"
 #include "mapping/pscpempdownload.h"
 #include "sync/downloadindex.h"
+#include "sync/itemorigin.h"
 #include "sync/payrolltargunits.h"
 #include "sync/unansweredpaychecks.h"
 
@@ -50,6 +51,12 @@ bool CameWithDownload(const DownloadIndex<OEEmployeeMod>& download, const CPayro
     if (!other || OfxEmployeeModToVXFullName(*other, CName()) != employee.GetName()) return false;
     const OEString ssn = ReadOfxText(other->GetSsn());
     return ssn.IsEmpty() || ssn.View() == employee.GetSSNStr().str();
+}
+
+bool CameWithDownload(const DownloadIndex<OEPayrollItemMod>& download, const CCPayItem& item) {
+    const OEPayrollItemMod* const other =
+        download.WithServiceID(static_cast<std::uint32_t>(item.GetPayrollServiceID()));
+    return other && ItemCameFrom(item, *other);
 }
 
 bool IsUnknownToService(const DownloadIndex<OEEmployeeMod>& download, CPayrollEmployee& employee) {
@@ -133,7 +140,7 @@ PSStatErrCode Renumbering::RenumberNewPendingVXPayrollItems() {
     CCPayItem item;
     EdListViewIter all(GetPayItemListPtr(), AllRecordsView, ShowInactive);
     for (all.First(item); item.IsValid(); all.Next(item)) {
-        if (!item.GetToSend() || !WendraPayrollItemIsNew(item)) continue;
+        if (!item.GetToSend() || !WendraPayrollItemIsNew(item) || CameWithDownload(download, item)) continue;
         const auto id =
             ServerIDOf(download, item, "Found duplicate payroll item by listID on the server [Name: %s, ListID: %s]");
         if (id != item.GetPayrollServiceID()) changes.push_back({item.GetRecNum(), id.value_or(nextFreeID)});
