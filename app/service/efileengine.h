@@ -4,6 +4,8 @@
 // It refuses to pay or file for a period again while the company lacks the response to the earlier submission, as
 // happens with a restored backup.
 // A company is known by its service key. Its first sign-in at an agency sets the user and password there.
+// After a forgotten password, delete the row "sign-in at AGENCY" from the table "setting" of the company's account file
+// while the service is stopped; the next sign-in then counts as the first.
 #include <string>
 
 class Exchange;
