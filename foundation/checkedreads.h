@@ -14,3 +14,10 @@ auto UnlessReadFails(Work work) -> decltype(work()) {
     }
     return {};
 }
+
+// For the catch block of a function that reports every failure by its result.
+template <class Result>
+Result ReportAndReturn(const StoreError& error, Result failure) {
+    ReportFailedRead(error);
+    return failure;
+}

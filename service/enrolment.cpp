@@ -1,5 +1,6 @@
 #include "service/enrolment.h"
 
+#include "foundation/checkedreads.h"
 #include "foundation/cloudbridge.h"
 #include "foundation/companystate.h"
 #include "foundation/crewlanehelper.h"
@@ -144,7 +145,7 @@ bool RunPlugin(const Text& context) {
 } // namespace
 
 // An application that was begun on the service's pages is finished there.
-bool CanLaunchKORVA() {
+bool CanLaunchKORVA() try {
     if (!PayrollStatus::IsKORVAEnabledFromVXWIni()) {
         if (PayrollStatus::ShouldClearPrefFlag()) SetHasUsedPlugin(false);
         return false;
@@ -154,9 +155,11 @@ bool CanLaunchKORVA() {
     if (TaxServiceIsApplied() || IsDirectDepositApplied() || reads.Failed()) return HasUsedPlugin();
     SetHasUsedPlugin(true);
     return true;
+} catch (const StoreError& error) {
+    return ReportAndReturn(error, false);
 }
 
-bool DoDDActivateKORVA(Util::TString accessPoint, bool confirmation) {
+bool DoDDActivateKORVA(Util::TString accessPoint, bool confirmation) try {
     if (!connectBankAccountAccessPoint.IsEmpty()) accessPoint = connectBankAccountAccessPoint;
     const char* const subscription = IsFeatureIncluded(FeatureTFP) ? "OSTREL" : "DIY";
     TrackPayrollEvent(payrollCategory, ConnectBankLine("OPEN", accessPoint, subscription));
@@ -182,16 +185,20 @@ bool DoDDActivateKORVA(Util::TString accessPoint, bool confirmation) {
         TrackPayrollEvent(payrollCategory, ConnectBankLine("COMPLETED", accessPoint, subscription));
     if (enablesPortal) CrewlaneHelper::TrackIsSRKAutoEnabled(portalAccessPoint);
     return true;
+} catch (const StoreError& error) {
+    return ReportAndReturn(error, false);
 }
 
-std::uint8_t DoDDActivate() {
+std::uint8_t DoDDActivate() try {
     if (!IsLaunchApproved()) return false;
     if (!IsDirectDepositApplied()) CTrackCode::SetTrackCode(menuAccessPoint, "", "");
     if (CanLaunchKORVA()) return DoDDActivateKORVA(menuAccessPoint, false);
     return OpenActivationPage(DirectDepositAction(), CWendraAppNum::SERVICE_4);
+} catch (const StoreError& error) {
+    return ReportAndReturn(error, false);
 }
 
-std::uint8_t DoDDXSell(Util::TString trackCode) {
+std::uint8_t DoDDXSell(Util::TString trackCode) try {
     if (CanLaunchKORVA()) return DoDDActivateKORVA(trackCode, false);
     const bool online = VXPIsCurrentlyOnline();
     if (online && !IsLaunchApproved()) return false;
@@ -199,32 +206,42 @@ std::uint8_t DoDDXSell(Util::TString trackCode) {
     if (online) return OpenActivationPage(DirectDepositAction(), ServiceForPages());
     ShowOfflineOffer();
     return false;
+} catch (const StoreError& error) {
+    return ReportAndReturn(error, false);
 }
 
-std::uint8_t DoDD4VendorsActivation(Util::TString trackCode) {
+std::uint8_t DoDD4VendorsActivation(Util::TString trackCode) try {
     if (!VXPIsCurrentlyOnline()) return false;
     CTrackCode::SetTrackCode(trackCode, "", "");
     return OpenActivationPage(IsDirectDepositActive(false) ? "ACTDD4V" : "", ServiceForPages());
+} catch (const StoreError& error) {
+    return ReportAndReturn(error, false);
 }
 
-std::uint8_t DoTaxServiceActivate() {
+std::uint8_t DoTaxServiceActivate() try {
     if (!IsPermitted(enrolAction)) return false;
     const bool done = ActivateTaxService();
     CNotifyPayrollSvcStatusChange().NotifyAll();
     return done;
+} catch (const StoreError& error) {
+    return ReportAndReturn(error, false);
 }
 
-std::uint8_t DoOpenTaxFormsPage() {
+std::uint8_t DoOpenTaxFormsPage() try {
     if (!IsPermitted(taxFormsAction)) return false;
     const FSService service = WhatClassicService();
     return service >= 0 && OpenActivationPage("TAXFORMS", service);
+} catch (const StoreError& error) {
+    return ReportAndReturn(error, false);
 }
 
 std::uint8_t DoServiceSelectionGeneric(FSRequest request, Util::TString desiredAction, Util::TString trackCode1,
-                                       Util::TString trackCode2, Util::TString trackCode3) {
+                                       Util::TString trackCode2, Util::TString trackCode3) try {
     if (!IsPermitted(enrolAction)) return false;
     CTrackCode::SetTrackCode(trackCode1, trackCode2, trackCode3);
     return CSignupWithNewAction(desiredAction, ServiceForPages(), request).DoSignup() == SignupDone;
+} catch (const StoreError& error) {
+    return ReportAndReturn(error, false);
 }
 
 std::uint8_t DoOpenW2PrintOptionPage(const CArguments& arguments) {

@@ -1,5 +1,6 @@
 #include "sync/payrollservicehelper.h"
 
+#include "foundation/checkedreads.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/payqueries.h"
 #include "foundation/payrollstatus.h"
@@ -98,17 +99,25 @@ bool HasAnyAmount(const TargType& line) {
            line.GetIncomeSubjectToTax().IsNonZero();
 }
 
-bool LogTaxLine(const TargType& line, const CCPayItem& item) {
+// `date` is that of the payroll run that will carry the void.
+bool LogTaxLine(const TargType& line, const CCPayItem& item, DateType32 date) {
     WendraPaycheckTaxLineTag record;
     record.payItem = item.GetPayrollServiceID();
     record.amount = line.GetAmount();
     record.wageBase = line.GetWageBase();
     record.tipsWageBase = line.GetTipsWageBase();
-    record.date = line.GetDate();
+    record.date = date;
     if (CWendraVoidPaycheckLog().Append(&record)) return true;
     constexpr std::int32_t voidLogError = 1708, voidLogDetail = 315;
     FatalErrorHandler(voidLogError, {HERE}, voidLogDetail, 0);
     return false;
+}
+
+// The taxes of such a void are logged by date alone, so they could not follow the paycheck to another date.
+bool VoidWaitsForTaxService(TransTag& stored) {
+    TargType* const own = stored.GetTarget(0);
+    return own->GetOnlineState() == ONLINE_TO_SEND && WendraIsVoid(&stored, VoidAmountsOnly) &&
+           WendraTargEverAcked(own) && TaxServiceIsActive();
 }
 
 // Applies to a stored transaction that the service has and that the restrictions protect.
@@ -130,7 +139,7 @@ std::uint8_t CopyText(TextId id, char* text) {
 
 // --- saving
 
-std::int32_t CPayrollServiceHelper::SetDataBeforeRecord() {
+std::int32_t CPayrollServiceHelper::SetDataBeforeRecord() try {
     CPayrollTransaction& transaction = *m_pTransaction;
     const ReadWatch reads; // without the state of the services the transaction would be stored unmarked
     const bool isPaycheck = transaction.GetView() == TVIEW_PAYCHECK;
@@ -148,6 +157,8 @@ std::int32_t CPayrollServiceHelper::SetDataBeforeRecord() {
     }
     if (deposit && DirectDepositIsInUse()) ShowAsDeposit(transaction);
     return reads.Failed() ? RESULT_NOT_PREPARED : 0;
+} catch (const StoreError& error) {
+    return ReportAndReturn(error, RESULT_NOT_PREPARED);
 }
 
 bool CPayrollServiceHelper::Mark(DateType32 date, bool directDeposit) {
@@ -197,7 +208,7 @@ std::int32_t CPayrollServiceHelper::SaveVoidInfo() {
         const TargType& line = *before->GetTarget(i);
         const CCPayItem item = line.GetPayItem();
         if (!PSIsOnServiceTaxItem(item, line.GetMajorPayItem()) || !HasAnyAmount(line)) continue;
-        if (!LogTaxLine(line, item)) result = E_FAIL;
+        if (!LogTaxLine(line, item, m_pTransaction->GetDate())) result = E_FAIL;
     }
     return result;
 }
@@ -211,23 +222,31 @@ std::int32_t CPayrollServiceHelper::FillInTxn(TransTag*) {
 
 // --- voiding and deleting
 
-std::int32_t CPayrollServiceHelper::Void() {
+std::int32_t CPayrollServiceHelper::Void() try {
     const ReadWatch reads;
     if (PSRestrictVoidTx(m_pTransaction->GetTEditHandle())) return RESULT_VOID_REFUSED;
     return reads.Failed() ? E_FAIL : 0;
+} catch (const StoreError& error) {
+    return ReportAndReturn(error, E_FAIL);
 }
 
-void CPayrollServiceHelper::CallShowSendToHalvernDialog() { ShowSendToHalvernDialog(m_pTransaction->GetTEditHandle()); }
+void CPayrollServiceHelper::CallShowSendToHalvernDialog() try {
+    ShowSendToHalvernDialog(m_pTransaction->GetTEditHandle());
+} catch (const StoreError& error) {
+    ReportFailedRead(error);
+}
 
 // The deletion of a payment that was posted but never acknowledged cannot be sent: its ID may be unknown to the
 // service, or soon belong to a withdrawal. The next send resolves this.
-std::int32_t CPayrollServiceHelper::PreLockValidateForDelete() {
+std::int32_t CPayrollServiceHelper::PreLockValidateForDelete() try {
     const ReadWatch reads;
     if (MustAwaitResponse(*m_pTransaction)) return RESULT_WAS_SENT;
     const std::int32_t result = _PreLockValidateForDelete();
     if (reads.Failed()) return E_FAIL;
     if (result < 0 || IsPaycheckView(m_pTransaction->GetView()) || !IsProtected(m_pTransaction)) return result;
     return WendraTargEverAcked(&m_pTransaction->GetAccountLine()) ? result : RESULT_WAS_SENT;
+} catch (const StoreError& error) {
+    return ReportAndReturn(error, E_FAIL);
 }
 
 std::int32_t CPayrollServiceHelper::_PreLockValidateForDelete() {
@@ -240,7 +259,7 @@ std::int32_t CPayrollServiceHelper::_PreLockValidateForDelete() {
     return 0;
 }
 
-std::int32_t CPayrollServiceHelper::FinishDeleteTransData() {
+std::int32_t CPayrollServiceHelper::FinishDeleteTransData() try {
     const ReadWatch reads;
     const bool sendsDeletions = EmployeeManagement::SubscriptionDrivenBehaviors().ShouldAddTransToDeletedLog();
     if (reads.Failed()) return E_FAIL;
@@ -248,6 +267,8 @@ std::int32_t CPayrollServiceHelper::FinishDeleteTransData() {
     const std::uint32_t id = m_pTransaction->GetPayrollServiceID();
     if (id == 0 || !WendraTargEverAcked(&m_pTransaction->GetAccountLine())) return 0;
     return CWendraDeletedItemsLog().AppendPayrollTx(id) ? 0 : E_FAIL;
+} catch (const StoreError& error) {
+    return ReportAndReturn(error, E_FAIL);
 }
 
 // --- state tests
@@ -256,9 +277,11 @@ std::int32_t CPayrollServiceHelper::TestServiceStatus(PSServiceType type, PSServ
     return PSTestServiceStatus(type, status) ? 0 : E_FAIL;
 }
 
-std::int32_t CPayrollServiceHelper::TransactionWasSent(std::int16_t serviceKinds) {
+std::int32_t CPayrollServiceHelper::TransactionWasSent(std::int16_t serviceKinds) try {
     if (!DoRestrictionsApply(serviceKinds, false)) return 0;
     return CanTransactionBeChangedWithoutRestrictions(m_pTransaction->GetTEditHandle()) ? 0 : RESULT_WAS_SENT;
+} catch (const StoreError& error) {
+    return ReportAndReturn(error, E_FAIL);
 }
 
 std::uint8_t CPayrollServiceHelper::GetErrorStringForResult(std::int32_t result, char* text) {
@@ -274,12 +297,13 @@ std::uint8_t CPayrollServiceHelper::GetErrorStringForResult(std::int32_t result,
 
 CPaycheckPayrollServiceHelper::CPaycheckPayrollServiceHelper(CPaycheck* paycheck) : CPayrollServiceHelper(paycheck) {}
 
-std::int32_t CPaycheckPayrollServiceHelper::PreLockValidate() {
+std::int32_t CPaycheckPayrollServiceHelper::PreLockValidate() try {
     if (m_pTransaction->GetEditState() != CTransaction::Recorded) return 0;
     const TargType& stored = *StoredRecord(m_pTransaction)->GetTarget(0);
     const DateType32 now = m_pTransaction->GetDate();
     std::uint8_t overridable = 0;
     const ReadWatch reads;
+    if (now != stored.GetDate() && VoidWaitsForTaxService(*StoredRecord(m_pTransaction))) return RESULT_WAS_SENT;
     const std::int32_t result =
         PSRestrictPaycheckDate(stored.GetReadUnderLock() ? now : stored.GetDate(), now, &overridable, 0, 0, 0, 0);
     if (reads.Failed()) return E_FAIL;
@@ -293,16 +317,22 @@ std::int32_t CPaycheckPayrollServiceHelper::PreLockValidate() {
     case DATE_CONDENSED_WITHOUT_SERVICE: return unlessConfirmed(TXNCONFIRM_DATE_CONDENSED);
     default: return result;
     }
+} catch (const StoreError& error) {
+    return ReportAndReturn(error, E_FAIL);
 }
 
-std::int32_t CPaycheckPayrollServiceHelper::SetDataBeforeRecord() {
+std::int32_t CPaycheckPayrollServiceHelper::SetDataBeforeRecord() try {
     const std::int32_t result = CPayrollServiceHelper::SetDataBeforeRecord();
     return result < 0 ? result : RunMarking(m_pTransaction, &PaycheckMarkingProcessor::ProcessSavedPaycheck);
+} catch (const StoreError& error) {
+    return ReportAndReturn(error, RESULT_NOT_PREPARED);
 }
 
-std::int32_t CPaycheckPayrollServiceHelper::FinishDeleteTransData() {
+std::int32_t CPaycheckPayrollServiceHelper::FinishDeleteTransData() try {
     const std::int32_t result = CPayrollServiceHelper::FinishDeleteTransData();
     return result < 0 ? result : RunMarking(m_pTransaction, &PaycheckMarkingProcessor::ProcessDeletedPaycheck);
+} catch (const StoreError& error) {
+    return ReportAndReturn(error, E_FAIL);
 }
 
 // --- opening balances
@@ -315,7 +345,7 @@ std::uint8_t CBeginBalPayrollServiceHelper::GetErrorStringForResult(std::int32_t
                  : CPayrollServiceHelper::GetErrorStringForResult(result, text);
 }
 
-std::int32_t CBeginBalPayrollServiceHelper::ValidateDate(DateType32 date) {
+std::int32_t CBeginBalPayrollServiceHelper::ValidateDate(DateType32 date) try {
     if (!DoRestrictionsApply(RestrictIfActive, false)) return 0;
     const TransTag* stored = StoredRecord(m_pTransaction);
     const DateType32 before = stored ? stored->GetTarget(0)->GetDate() : DateType32();
@@ -324,14 +354,18 @@ std::int32_t CBeginBalPayrollServiceHelper::ValidateDate(DateType32 date) {
     const std::int32_t start = GetOnTaxServiceDate().GetYear();
     if (reads.Failed()) return E_FAIL;
     return before.GetYear() < start && date.GetYear() >= start ? RESULT_MOVED_AFTER_ACTIVE_DATE : 0;
+} catch (const StoreError& error) {
+    return ReportAndReturn(error, E_FAIL);
 }
 
-std::int32_t CBeginBalPayrollServiceHelper::IsAfterActiveDate() {
+std::int32_t CBeginBalPayrollServiceHelper::IsAfterActiveDate() try {
     if (!DoRestrictionsApply(RestrictIfActive, false)) return 0;
     const ReadWatch reads;
     const std::int32_t start = GetOnTaxServiceDate().GetYear();
     if (reads.Failed()) return E_FAIL;
     return m_pTransaction->GetDate().GetYear() >= start ? RESULT_AFTER_ACTIVE_DATE : 0;
+} catch (const StoreError& error) {
+    return ReportAndReturn(error, E_FAIL);
 }
 
 // --- liabilities

@@ -32,6 +32,7 @@ EditResult InUse() { return {EditOutcome::InUse, 0, "Another user is changing it
 EditResult Failed(std::int32_t code = 0) {
     return {EditOutcome::Failed, code, "The company file could not be written."};
 }
+EditResult NotChecked() { return {EditOutcome::Failed, E_FAIL, "The company file could not be read."}; }
 EditResult Finish(RollbackOnExit& edit) { return edit.Commit() ? EditResult() : Failed(); }
 
 // --- payroll transactions
@@ -53,6 +54,7 @@ std::shared_ptr<CPayrollServiceHelper> HelperFor(CPayrollTransaction& transactio
 }
 
 EditResult Refuse(CPayrollServiceHelper& helper, std::int32_t code) {
+    if (code == E_FAIL) return NotChecked();
     char text[256] = "";
     if (!helper.GetErrorStringForResult(code, text)) HandlePayrollServiceErrors(code); // shows its message itself
     return {EditOutcome::Refused, code, text};
@@ -127,7 +129,9 @@ EditResult LockAndSave(CPayrollTransaction& transaction) {
 EditResult LockAndVoid(CPayrollTransaction& transaction, CPayrollServiceHelper& helper) {
     const WriteLockGuard lock(transaction); // held during the prompt, so no send can take it
     if (!lock) return InUse();
-    if (const std::int32_t code = helper.Void(); code < 0) return {EditOutcome::Refused, code}; // already shown
+    const std::int32_t code = helper.Void();
+    if (code == E_FAIL) return NotChecked();
+    if (code < 0) return {EditOutcome::Refused, code}; // already shown
     return transaction.Void() < 0 ? Failed() : Write(transaction, helper, PaycheckVoided);
 }
 

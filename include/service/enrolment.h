@@ -25,7 +25,8 @@ PAYROLL_API std::uint8_t PayrollOnlineOfflineGenericLanding(const CArguments& ar
 
 // Whether a bank account is connected through the money-movement plug-in instead of a page.
 PAYROLL_API bool CanLaunchKORVA();
-// Runs the plug-in. Returns false only when offline; a refusal or a failure of the plug-in is not reported.
+// Runs the plug-in. Returns false only when offline or when the company file cannot be read; a refusal or a failure of
+// the plug-in is not reported.
 PAYROLL_API bool DoDDActivateKORVA(Util::TString accessPoint, bool confirmation);
 // Unless it is empty, this replaces the access point of DoDDActivateKORVA. The host looks it up by name.
 extern "C" PAYROLL_API Util::TString connectBankAccountAccessPoint;

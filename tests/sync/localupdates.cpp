@@ -126,6 +126,24 @@ TEST_F(BothSides, TheVoidOfAPaymentWhoseResponseWasLostSurvivesTheUpdate) {
     EXPECT_TRUE(service.Holdings(userId).transactions.at(0).voided);
 }
 
+// The service refuses a run whose advice lacks the taxes of a paycheck that the run voids.
+TEST_F(BothSides, TheTaxesOfAVoidStayWithThePaychecksDate) {
+    ASSERT_TRUE(Send().sent);
+    const auto moved = [](std::int64_t id) {
+        auto paycheck = Read(Paycheck(id));
+        paycheck->SetDate({3, 12, 2025});
+        return paycheck;
+    };
+    ASSERT_TRUE(host::VoidTransaction(*moved(1)));
+    EXPECT_TRUE(Send().sent);
+
+    ASSERT_TRUE(host::VoidTransaction(*Read(Paycheck(2))));
+    EXPECT_EQ(host::SaveTransaction(*moved(2)).outcome, host::EditOutcome::Refused);
+    EXPECT_TRUE(Send().sent);
+    EXPECT_TRUE(host::SaveTransaction(*moved(2)));
+    EXPECT_TRUE(Send().sent);
+}
+
 TEST_F(BothSides, APaycheckOfTheStaffIsNotTakenForOneThatNeverArrived) {
     ASSERT_TRUE(Send().sent);
     const std::int64_t withdrawn = Withdrawn();
@@ -238,6 +256,21 @@ TEST_F(TwoCopies, WhatAFailedDownloadAddedCanBeEditedAndVoidedBeforeTheNextOne) 
     EXPECT_TRUE(report.sent) << report.message;
     EXPECT_TRUE(service.Holdings(userId).Paycheck(7)->voided);
     EXPECT_THAT(service.Holdings(userId).people, SizeIs(10));
+    EXPECT_EQ(AllInFile(), AllAtService());
+}
+
+TEST_F(TwoCopies, AnItemThatAFailedDownloadAddedIsNotAddedAgainAfterAnEdit) {
+    const std::size_t items = service.Holdings(userId).items.size();
+    RunSql("CREATE TRIGGER full BEFORE INSERT ON trans WHEN new.view <> 20 BEGIN SELECT raise(ABORT, 'full'); END");
+    ASSERT_FALSE(Update().updated);
+    RunSql("DROP TRIGGER full");
+    {
+        CCPayItem added(static_cast<std::int32_t>(Number("SELECT max(rec) FROM pay_item")));
+        added.SetName("Renamed");
+        ASSERT_TRUE(host::SavePayItem(added));
+    }
+    EXPECT_TRUE(Send().sent);
+    EXPECT_THAT(service.Holdings(userId).items, SizeIs(items + 1)); // this copy's own new item
     EXPECT_EQ(AllInFile(), AllAtService());
 }
 

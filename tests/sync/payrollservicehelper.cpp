@@ -261,3 +261,16 @@ TEST_F(Hooks, OpeningBalancesStayBeforeTheTaxService) {
     EXPECT_EQ(helper.ValidateDate({1, 1, year + 1}), E_FAIL);
     EXPECT_EQ(helper.IsAfterActiveDate(), E_FAIL);
 }
+
+TEST_F(Hooks, UnreadablePreferencesGiveAResultAndNoException) {
+    TaxServiceSince({1, 1, 2020});
+    RunSql("UPDATE trans SET payrollServiceID = rec, payrollEverSent = 1");
+    const auto paycheck = Open<CPaycheck>(First(TVIEW_PAYCHECK));
+    CPaycheckPayrollServiceHelper helper(paycheck.get());
+    for (const char* table : {"preferences", "payroll_preferences"}) Refuse(StoreOperation::Read, {.table = table}, -1);
+    EXPECT_EQ(helper.SetDataBeforeRecord(), RESULT_NOT_PREPARED);
+    EXPECT_LT(helper.PreLockValidate(), 0);
+    EXPECT_LT(helper.Void(), 0);
+    EXPECT_LT(helper.PreLockValidateForDelete(), 0);
+    EXPECT_LT(helper.TransactionWasSent(RestrictIfEitherActive), 0);
+}
