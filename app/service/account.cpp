@@ -43,6 +43,8 @@ fs::path PathOf(const std::string& folder, const std::string& userId) {
 }
 
 constexpr std::size_t saltSize = 16;
+constexpr std::string_view pinSetting = "pin", realmSetting = "realm", tokenSetting = "token";
+constexpr std::string_view taxStartSetting = "tax service start";
 
 struct Bytes {
     std::string_view view;
@@ -52,8 +54,10 @@ struct Bytes {
 std::string Sealed(std::string_view pin, std::string salt) {
     constexpr int rounds = 20000;
     unsigned char hash[32];
-    PKCS5_PBKDF2_HMAC(pin.data(), static_cast<int>(pin.size()), reinterpret_cast<const unsigned char*>(salt.data()),
-                      static_cast<int>(salt.size()), rounds, EVP_sha256(), sizeof hash, hash);
+    const int result =
+        PKCS5_PBKDF2_HMAC(pin.data(), static_cast<int>(pin.size()), reinterpret_cast<const unsigned char*>(salt.data()),
+                          static_cast<int>(salt.size()), rounds, EVP_sha256(), sizeof hash, hash);
+    if (result != 1) throw std::runtime_error("The PIN or password could not be hashed. Try again.");
     return std::move(salt) + std::string(reinterpret_cast<const char*>(hash), sizeof hash);
 }
 
@@ -67,7 +71,7 @@ std::unique_ptr<OEDataObj> ReadKept(const KeptRecord& kept) {
     return record;
 }
 
-// A statement that is prepared once; its text is the key.
+// A statement that is prepared once for each account object. It is looked up by the address of its SQL literal.
 class Account::Query {
 public:
     Query(sqlite3* file, const char* sql) : m_file(file), m_sql(sql) {
@@ -186,17 +190,15 @@ void Account::SetNumber(std::string_view name, std::int64_t value) {
     Query::Run(*this, "REPLACE INTO setting VALUES (?, ?)", name, value);
 }
 
-bool Account::HasPin() { return Query::Rows(Query::Of(*this, "SELECT 1 FROM setting WHERE name = 'pin'")).Next(); }
-
-bool Account::IsPin(std::string_view pin) { return IsSecret("pin", pin); }
-void Account::SetPin(std::string_view pin) { SetSecret("pin", pin); }
+bool Account::HasPin() { return HasSecret(pinSetting); }
+bool Account::IsPin(std::string_view pin) { return IsSecret(pinSetting, pin); }
+void Account::SetPin(std::string_view pin) { SetSecret(pinSetting, pin); }
 
 bool Account::HasSecret(std::string_view name) { return !Detail(name).empty(); }
 
 bool Account::IsSecret(std::string_view name, std::string_view secret) {
-    Query::Rows rows(Query::Of(*this, "SELECT value FROM setting WHERE name = ?"), name);
-    if (!rows.Next()) return false;
-    const std::string kept = rows.Text(0);
+    const std::string kept = Detail(name);
+    if (kept.empty()) return false;
     const std::string given = Sealed(secret, kept.substr(0, saltSize));
     return given.size() == kept.size() && CRYPTO_memcmp(given.data(), kept.data(), kept.size()) == 0;
 }
@@ -210,7 +212,7 @@ void Account::SetSecret(std::string_view name, std::string_view secret) {
     Query::Run(*this, "REPLACE INTO setting VALUES (?, ?)", name, Bytes{sealed});
 }
 
-void Account::ForgetPin() { Query::Run(*this, "DELETE FROM setting WHERE name = 'pin'"); }
+void Account::ForgetPin() { Query::Run(*this, "DELETE FROM setting WHERE name = ?", pinSetting); }
 
 std::string Account::Detail(std::string_view name) {
     Query::Rows rows(Query::Of(*this, "SELECT value FROM setting WHERE name = ?"), name);
@@ -221,16 +223,11 @@ void Account::SetDetail(std::string_view name, std::string_view text) {
     Query::Run(*this, "REPLACE INTO setting VALUES (?, ?)", name, text);
 }
 
-bool Account::IsRealm(std::string_view realm) {
-    Query::Rows rows(Query::Of(*this, "SELECT value FROM setting WHERE name = 'realm'"));
-    return !realm.empty() && rows.Next() && rows.Text(0) == realm;
-}
+std::string Account::Realm() { return Detail(realmSetting); }
+bool Account::IsRealm(std::string_view realm) { return !realm.empty() && Realm() == realm; }
+void Account::SetRealm(std::string_view realm) { SetDetail(realmSetting, realm); }
 
-void Account::SetRealm(std::string_view realm) {
-    Query::Run(*this, "REPLACE INTO setting VALUES ('realm', ?)", Bytes{realm});
-}
-
-std::int64_t Account::Token() { return Number("token", 1); }
+std::int64_t Account::Token() { return Number(tokenSetting, 1); }
 
 std::int64_t Account::NextId(Kind kind) { return Number(Of(kind).name, 1); }
 
@@ -250,7 +247,7 @@ void Account::RollbackOnExit::Commit() {
 }
 
 std::int64_t Account::Rise() {
-    if (m_rising == 0) SetNumber("token", m_rising = Token() + 1);
+    if (m_rising == 0) SetNumber(tokenSetting, m_rising = Token() + 1);
     return m_rising;
 }
 
@@ -402,23 +399,20 @@ void Account::SetMode(std::string_view service, std::uint16_t mode) {
     SetNumber(name + " changed", Rise());
 }
 
-bool Account::IsRestricted() {
-    // A status that was never set counts as subscribed, as it does for the withdrawals.
-    const auto mayHave = [this](std::string_view service) {
-        const auto [mode, changed] = GetMode(service);
-        return changed == 0 || (mode != OEModeNone && mode != OEModeTerminated);
-    };
-    return mayHave("direct deposit") || mayHave("tax service");
+bool Account::Lacks(std::string_view service) {
+    const auto [mode, changed] = GetMode(service);
+    return changed != 0 && (mode == OEModeNone || mode == OEModeTerminated);
 }
 
+bool Account::IsRestricted() { return !Lacks(directDepositMode) || !Lacks(taxServiceMode); }
+
 OEPayrollDateTime Account::TaxServiceStart() {
-    Query::Rows rows(Query::Of(*this, "SELECT value FROM setting WHERE name = 'tax service start'"));
-    const auto day = OEDateTimeBase::Read(rows.Next() ? rows.Text(0) : "");
+    const auto day = OEDateTimeBase::Read(Detail(taxStartSetting));
     if (!day) throw DamagedAccount();
     return OEPayrollDateTime(*day);
 }
 
 void Account::StartTaxService(const OEPayrollDateTime& day) {
-    Query::Run(*this, "REPLACE INTO setting VALUES ('tax service start', ?)", day.GetText().View());
-    SetMode("tax service", OEModeActive);
+    SetDetail(taxStartSetting, day.GetText().View());
+    SetMode(taxServiceMode, OEModeActive);
 }

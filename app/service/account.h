@@ -14,6 +14,11 @@
 
 struct sqlite3;
 
+// The names under which an account stores the modes of its services.
+inline constexpr char directDepositMode[] = "direct deposit";
+inline constexpr char vendorDepositsMode[] = "vendor deposits";
+inline constexpr char taxServiceMode[] = "tax service";
+
 // A stored record. Its text has the form of a modification; a deleted record has no text.
 struct KeptRecord {
     Kind kind = Kind::Person;
@@ -61,6 +66,7 @@ public:
     void SetDetail(std::string_view name, std::string_view text);
 
     // The realm is the company's ID in the provider's cloud. An account without one matches no realm.
+    std::string Realm();
     bool IsRealm(std::string_view realm);
     void SetRealm(std::string_view realm);
 
@@ -123,6 +129,8 @@ public:
     };
     Mode GetMode(std::string_view service);
     void SetMode(std::string_view service, std::uint16_t mode);
+    // Whether the company is known not to have the service. A mode that was never set counts as subscribed.
+    bool Lacks(std::string_view service);
     // Whether it may have direct deposit or the tax service, which limits what requests without a PIN can do.
     bool IsRestricted();
 

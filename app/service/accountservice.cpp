@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr std::int32_t badRequest = 400, unauthorized = 401, serverError = 500;
 constexpr std::size_t longestRequest = 64 << 10;
 constexpr char envelopeNamespace[] = "http://schemas.xmlsoap.org/soap/envelope/";
 constexpr char serviceNamespace[] = "urn:halvern:ews";
@@ -134,7 +133,7 @@ std::string QueryAccount(const Call& call, Account& account) {
     const CompanyInfo company(account);
     DemandEmployer(call, company);
     Demand(IsNumber(call.Text("SubscriptionNumber")), ResponseCode::BadValue, "The subscription number is not valid.");
-    std::string content = Value("RealmId", account.Detail("realm"));
+    std::string content = Value("RealmId", account.Realm());
     content += Value("PinExists", account.HasPin() ? "true" : "false");
     for (const auto& [block, fields] : contactBlocks) {
         std::string values;
@@ -165,7 +164,7 @@ std::string AddService(const Call& call, Account& account) {
     Demand(!call.web.source.empty(), ResponseCode::BadValue, "The request does not name its source.");
     Demand(static_cast<bool>(call.Node("Services/Stubrook")), ResponseCode::BadValue, "There is no such service.");
     Demand(account.HasPin(), ResponseCode::NotReady, "The account has no PIN yet.");
-    Demand(!account.Detail("realm").empty(), ResponseCode::NotReady, "The account has no realm ID yet.");
+    Demand(!account.Realm().empty(), ResponseCode::NotReady, "The account has no realm ID yet.");
     account.SetDetail(paystubsDetail, "active");
     return Services(account);
 }
@@ -239,14 +238,14 @@ WebReply RespondToAccountRequest(Exchange& service, const WebRequest& request) {
         service.Log("", "account service", why);
         return WebReply{.status = status};
     };
-    if (!service.IsSignedIn(request)) return refuse(unauthorized, "The authorization is missing or wrong.");
+    if (!service.IsSignedIn(request)) return refuse(WebUnauthorized, "The authorization is missing or wrong.");
     XmlDocument document;
     const Operation* const operation = Parse(request, document);
-    if (!operation) return refuse(badRequest, "not a readable request");
+    if (!operation) return refuse(WebBadRequest, "not a readable request");
     try {
         const std::string content = Run(service, *operation, {request, document, operation->RequestPath()});
         return {.body = Envelope(*operation, content), .mediaType = "text/xml; charset=utf-8"};
     } catch (const std::exception& error) {
-        return refuse(serverError, error.what());
+        return refuse(WebServerError, error.what());
     }
 }

@@ -20,7 +20,6 @@ namespace {
 
 using State = VendorStore::State;
 
-constexpr std::int32_t badRequest = 400, serverError = 500;
 constexpr std::size_t longestRequest = 16u << 20;
 
 enum class ErrorCode : std::int32_t {
@@ -50,7 +49,7 @@ DateType32 Today(const Exchange& service) {
 }
 
 bool IsActive(Account& account) {
-    return account.GetMode("direct deposit").mode == OEModeActive &&
+    return account.GetMode(directDepositMode).mode == OEModeActive &&
            account.GetMode(vendorDepositsMode).mode == OEModeActive;
 }
 
@@ -184,11 +183,11 @@ WebReply RespondToBillPaymentRequest(Exchange& service, const WebRequest& reques
     };
     XmlDocument document;
     const XmlNode root = Parse(request, document);
-    if (!root) return refuse(badRequest, "not a readable request");
+    if (!root) return refuse(WebBadRequest, "not a readable request");
     try {
         return Spoiled({.body = Group("Response", Take(service, root, fault)), .mediaType = mediaType}, fault);
     } catch (const std::exception& error) {
-        return refuse(serverError, error.what());
+        return refuse(WebServerError, error.what());
     }
 }
 

@@ -12,7 +12,6 @@ struct WebReply;
 struct WebRequest;
 
 inline constexpr std::string_view billPaymentPathEnd = "/BillPaymentWebServices"; // with or without the gateway
-inline constexpr char vendorDepositsMode[] = "vendor deposits";                   // its name in the account
 
 WebReply RespondToBillPaymentRequest(Exchange& service, const WebRequest& request);
 

@@ -82,15 +82,14 @@ public:
     Checker(const OEPayrollRq& upload, Account& account, Judge& judge)
         : m_upload(upload), m_account(account), m_judge(judge) {
         account.Each(Kind::Item, [this](const KeptRecord& kept) {
-            if (!kept.deleted && ChildOf(*Read(kept)->GetPayrollItemMod(0), OE_ID_HALVPS_TAXITEM))
-                m_taxItems.insert(kept.id);
+            if (!kept.deleted && ChildOf(*ReadKept(kept), OE_ID_HALVPS_TAXITEM)) m_taxItems.insert(kept.id);
         });
     }
 
     // Each run advises its new paychecks and the new adjustments of its day, less the paychecks that it voids.
     void CheckPayroll() {
         // An account whose status was never set may belong to a company that pays its own taxes and advises none.
-        const bool statusIsKnown = m_account.GetMode("tax service").changed != 0;
+        const bool statusIsKnown = m_account.GetMode(taxServiceMode).changed != 0;
         TaxesByDay adjusted;
         for (std::uint32_t i = 0; i < m_upload.GetNumPayrollTx(); ++i) {
             const OEDataObj& transaction = *m_upload.GetPayrollTx(i);
@@ -137,12 +136,6 @@ public:
     }
 
 private:
-    static std::unique_ptr<OEPayrollUpdateData> Read(const KeptRecord& kept) {
-        std::unique_ptr<OEPayrollUpdateData> records = ReadRecords(kept.text);
-        if (!records || records->GetContent().children.empty()) throw DamagedAccount();
-        return records;
-    }
-
     // The records are read first, because `visit` may query the account too.
     template <class Visit>
     void EachHeld(Kind kind, Visit visit) {
@@ -186,9 +179,9 @@ private:
     }
 
     // Returns null if the service does not have the paycheck.
-    std::unique_ptr<OEPayrollUpdateData> Held(const OEDataObj& paycheck) {
+    std::unique_ptr<OEDataObj> Held(const OEDataObj& paycheck) {
         const auto kept = m_account.Find(Kind::Paycheck, NumberOf(paycheck, OE_ID_HALVPS_PAYCHKID).value_or(0));
-        return kept && !kept->deleted ? Read(*kept) : nullptr;
+        return kept && !kept->deleted ? ReadKept(*kept) : nullptr;
     }
 
     bool IsPaidByService(const OEPayrollRun& run) {
@@ -197,7 +190,7 @@ private:
         }
         for (std::uint32_t i = 0; i < run.GetNumPayCheckMod(); ++i) {
             const auto held = Held(*run.GetPayCheckMod(i));
-            if (held && held->GetPayCheckMod(0)->GetOnService()) return true;
+            if (held && ValueOf(*held, OE_ID_HALVPS_ONSERVICE) == "Y") return true;
         }
         return false;
     }
@@ -209,8 +202,8 @@ private:
             const OEDataObj& changed = *run.GetPayCheckMod(i);
             if (!IsVoid(changed)) continue;
             const auto held = Held(changed);
-            if (!held || IsVoid(*held->GetPayCheckMod(0))) return std::nullopt;
-            Add(taxes, TaxesOf(*held->GetPayCheckMod(0), OE_ID_HALVPS_TAXLINE));
+            if (!held || IsVoid(*held)) return std::nullopt;
+            Add(taxes, TaxesOf(*held, OE_ID_HALVPS_TAXLINE));
         }
         return taxes;
     }

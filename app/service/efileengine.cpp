@@ -215,7 +215,6 @@ std::string ServeOrRefuse(const Exchange& service, const XmlNode& request, Fault
 } // namespace
 
 WebReply RespondToEFileRequest(Exchange& service, const WebRequest& request) {
-    constexpr std::int32_t badRequest = 400, serverError = 500;
     const std::lock_guard lock(service.Mutex());
     const Fault fault = service.faults.Next(Pass::EFile);
     if (const auto reply = ReplyInPlaceOfTaking(fault)) return *reply;
@@ -227,13 +226,13 @@ WebReply RespondToEFileRequest(Exchange& service, const WebRequest& request) {
     XmlDocument document;
     if (request.body.size() > longestRequest || document.loadXML(std::string(request.body).c_str()) != S_OK ||
         document.documentElement().name() != "EFileRequest") {
-        return fail(badRequest, "not a readable request");
+        return fail(WebBadRequest, "not a readable request");
     }
     try {
         const std::string content = ServeOrRefuse(service, document.documentElement(), fault);
         return Spoiled({.body = Group("EFileReply", content), .mediaType = mediaType}, fault);
     } catch (const std::exception& error) {
-        return fail(serverError, error.what());
+        return fail(WebServerError, error.what());
     }
 }
 

@@ -6,6 +6,7 @@
 #include "app/service/webserver.h"
 #include "app/service/withdrawals.h"
 #include "host/ofxmodel/builder.h"
+#include "host/ofxmodel/dictionary.h"
 #include "host/ofxmodel/file.h"
 #include "host/ofxmodel/parser.h"
 #include "host/ofxmodel/utility.h"
@@ -22,7 +23,11 @@
 namespace {
 
 constexpr const char* gatewayStatus = "Halvern-VOZ-Status";
-constexpr std::uint32_t longestRequest = 512u << 20;
+// Values of that header: the gateway blames itself from 900000 on, and the client from 400000 on.
+constexpr const char* gatewayFailed = "900001";
+constexpr const char* clientRefused = "400001";
+constexpr const char* requestUnreadable = "400000";
+constexpr std::uint32_t bufferStep = 1u << 20;
 constexpr const char* checkSignOn = "Check the user ID and the PIN, and try again.";
 // This is not the detail by which the service's pages find an account: anybody can enrol under any employer ID.
 constexpr const char* enrolledEmployerId = "enrolled employer ID";
@@ -31,7 +36,7 @@ std::unique_ptr<OEBuffer> Unpacked(std::string_view packed) {
     struct Streams {
         std::string_view in;
         std::unique_ptr<OEBuffer> out;
-    } streams{packed, std::make_unique<OEBuffer>(1u << 20, 1u << 20)};
+    } streams{packed, std::make_unique<OEBuffer>(bufferStep, bufferStep)};
     const VXReadFn read = [](void* context, char* buffer, std::uint32_t size) {
         std::string_view& in = static_cast<Streams*>(context)->in;
         const auto count = static_cast<std::uint32_t>(std::min<std::size_t>(size, in.size()));
@@ -41,7 +46,7 @@ std::unique_ptr<OEBuffer> Unpacked(std::string_view packed) {
     };
     const VXWriteFn write = [](void* context, const char* data, std::uint32_t size) {
         OEBuffer& out = *static_cast<Streams*>(context)->out;
-        if (size > longestRequest - out.GetLength()) return false;
+        if (size > maxRequestBytes - out.GetLength()) return false;
         out.Append(data, size);
         return true;
     };
@@ -67,7 +72,9 @@ OEStatus* StatusOf(Code code, const std::string& message = {}) {
     return status;
 }
 
-bool IsMarker(const OEString& text) { return text.IsEmpty() || text == "^@~*" || text == "__OFX_EMPTY_STRING__"; }
+bool IsMarker(const OEString& text) {
+    return text.IsEmpty() || text.View() == ofx::NoValue || text.View() == ofx::EmptyText;
+}
 
 std::string_view EmployerIdOf(const OETransRq& enrolment) {
     const OEDataObj* const wish = enrolment.GetActualTransaction();
@@ -200,8 +207,8 @@ private:
         m_account->SetDetail(enrolledEmployerId, std::string(EmployerIdOf(asked)));
         if (OECompanyInfo* const info = wish->GetCompanyInfo())
             m_account->Hold({.kind = Kind::Company, .text = WriteRecord(*info, Kind::Company)});
-        if (wish->GetTaxService()) ApplyFor(*m_account, "tax service");
-        if (wish->GetDirectDeposit()) ApplyFor(*m_account, "direct deposit");
+        if (wish->GetTaxService()) ApplyFor(*m_account, taxServiceMode);
+        if (wish->GetDirectDeposit()) ApplyFor(*m_account, directDepositMode);
         change.Commit();
         auto* const enrolled = new OEPayrollEnrollRs;
         enrolled->SetUserID(m_userId);
@@ -232,19 +239,19 @@ private:
     }
 
     bool ChangesWait(std::int64_t token) {
-        return m_account->AnySince(token) || m_account->GetMode("tax service").changed > token ||
-               m_account->GetMode("direct deposit").changed > token;
+        return m_account->AnySince(token) || m_account->GetMode(taxServiceMode).changed > token ||
+               m_account->GetMode(directDepositMode).changed > token;
     }
 
     void AddStatuses(std::int64_t token, OEPayrollUpdateRs& result) {
-        if (const auto tax = m_account->GetMode("tax service"); tax.changed > token) {
+        if (const auto tax = m_account->GetMode(taxServiceMode); tax.changed > token) {
             auto* const status = new OETaxServiceStatus;
             result.SetTaxServiceStatus(status);
             status->SetTaxServiceMode(tax.mode);
             const OEPayrollDateTime start = m_account->TaxServiceStart();
             if (tax.mode == OEModeActive && !start.IsEmpty()) status->SetDateActive(start);
         }
-        if (const auto deposit = m_account->GetMode("direct deposit"); deposit.changed > token) {
+        if (const auto deposit = m_account->GetMode(directDepositMode); deposit.changed > token) {
             auto* const status = new OEDirectDepositStatus;
             status->SetDirectDepositMode(deposit.mode);
             result.SetDirectDepositStatus(status);
@@ -282,9 +289,11 @@ private:
             DemandToken(token, rejectIfMissing);
             OEDataObj* const data = asked.GetActualTransaction();
             if (!data) throw Refusal(Code::General, "The request has no payroll data.", advice::programFault);
+            DemandAmountsInRange(*data);
             if (IsJudged()) DemandRequired(*data);
             Account::RollbackOnExit change(*m_account);
             SetIdLimits();
+            m_withdrawals.reset(); // a request can carry several uploads
             Take(*data);
             auto payroll = std::make_unique<OEPayrollRs>();
             if (m_signedOn) AddWithdrawals(*payroll);
@@ -331,7 +340,7 @@ private:
 
     // People and items first: paychecks name them.
     void Take(OEDataObj& data) {
-        const bool paysDeposits = !m_withoutDeposits && !HasEnded("direct deposit");
+        const bool paysDeposits = !m_withoutDeposits && !m_account->Lacks(directDepositMode);
         const std::optional<OEPayrollDateTime> taxStart = TakeTaxStart(static_cast<OEPayrollRq&>(data));
         // The payroll of a first upload has been paid already.
         if (m_signedOn && !m_withoutDeposits && !taxStart)
@@ -364,7 +373,7 @@ private:
         if (!taxStart) return;
         CheckFirstUploadAdvices(static_cast<OEPayrollRq&>(data), *m_account, judge);
         m_account->StartTaxService(*taxStart);
-        m_account->SetMode("direct deposit", OEModeActive);
+        m_account->SetMode(directDepositMode, OEModeActive);
     }
 
     // Returns the day on which the tax service starts if this is a company's first upload. What marks it as one is
@@ -373,7 +382,7 @@ private:
         OECompanyInfoMod* const company = upload.GetCompanyInfoMod();
         if (!company || ValueOf(*company, OE_ID_HALVPS_TAXREADY) != "Y") return std::nullopt;
         if (!m_signedOn) throw Refusal(Code::BadSignOn, "A first upload needs the PIN.", "Send again and enter it.");
-        if (HasEnded("tax service"))
+        if (m_account->Lacks(taxServiceMode))
             throw Refusal(Code::General, "The company has not applied for the tax service.", "Sign up for it first.");
         if (DayOf(*company, OE_ID_HALVPS_DTFILEQTRSTART).empty())
             throw Refusal(Code::BadDate, "The first upload has no start date.", advice::programFault);
@@ -382,15 +391,9 @@ private:
         return start;
     }
 
-    // Also true for a service that the company is known not to have.
-    bool HasEnded(std::string_view service) {
-        const auto [mode, changed] = m_account->GetMode(service);
-        return changed != 0 && (mode == OEModeNone || mode == OEModeTerminated);
-    }
-
     // True unless the status says otherwise. Companies with direct deposit only send no taxes.
     bool PaysTaxes() {
-        const auto [mode, changed] = m_account->GetMode("tax service");
+        const auto [mode, changed] = m_account->GetMode(taxServiceMode);
         return changed == 0 || mode == OEModeActive;
     }
 
@@ -426,14 +429,14 @@ private:
         const bool counts = kind == Kind::Paycheck && m_withdrawals;
         const bool amountIsKept = before && !IsWhole(kind, record);
         std::optional<Withdrawals::Dues> withdrawn;
-        if (const auto old = before ? ReadRecords(before->text) : nullptr) {
-            OEDataObj& held = *old->GetContent().children.at(0).object;
-            if (counts) withdrawn = m_withdrawals->DuesOf(held, judge);
+        if (before) {
+            const std::unique_ptr<OEDataObj> held = ReadKept(*before);
+            if (counts) withdrawn = m_withdrawals->DuesOf(*held, judge);
             if (!before->uniqueId.empty()) { // the first one stays
                 kept.uniqueId = before->uniqueId;
                 DropValues(record, {OE_ID_HALVPS_VXUNIQUEID});
             }
-            KeepRest(kind, record, held, m_usageData);
+            KeepRest(kind, record, *held, m_usageData);
         }
         if (IsJudged()) judge.Look(kind, record, amountIsKept);
         if (counts) m_withdrawals->Add(record, kept.uniqueId, judge, withdrawn);
@@ -545,7 +548,8 @@ std::string Written(OEFileRs& reply, Fault fault) {
     reply.SetHeader("OFXHEADER", "100");
     reply.SetHeader("DATA", OEFile::DefaultData);
     reply.SetHeader("VERSION", "102");
-    OEBuffer text(1u << 16, 1u << 20);
+    constexpr std::uint32_t firstSize = 1u << 16;
+    OEBuffer text(firstSize, bufferStep);
     if (OEPayrollBuilder().Build(&reply, &text) != OEBuildGood) throw std::runtime_error("The reply can't be written.");
     std::string written(text.View());
     if (fault == Fault::Several) written += written.substr(written.find('<'));
@@ -582,26 +586,24 @@ WebReply Exchange::Respond(const WebRequest& web) {
     const Pass pass = text ? PassOf(*text) : Pass::Any;
     const Fault fault = text ? faults.Next(pass) : Fault::None;
     if (fault == Fault::Silence) return {.delivery = WebReply::Delivery::Silence};
-    if (fault == Fault::Gateway) return Refused(503, "900001");
-    if (fault == Fault::GatewayClient) return Refused(403, "400001");
-    if (fault == Fault::GatewayDown) return Refused(502, nullptr);
+    if (fault == Fault::Gateway) return Refused(WebUnavailable, gatewayFailed);
+    if (fault == Fault::GatewayClient) return Refused(WebForbidden, clientRefused);
+    if (fault == Fault::GatewayDown) return Refused(WebBadGateway, nullptr);
 
     OEFileRq request;
     const OEParseStatus parsed = text ? OESimpleParser().Parse(text.get(), &request) : OEParseNoOfx;
     if ((parsed != OEParseGood && parsed != OEParseUnknownSkipped) || request.GetNumberOfRequest() != 1) {
         LogRequest(*this, "", pass, "not a readable request");
-        return Refused(400, "400000");
+        return Refused(WebBadRequest, requestUnreadable);
     }
     RequestHandler handler(*this, fault, web);
     try {
         OEFileRs reply;
         handler.Respond(request, reply);
         LogRequest(*this, handler.Who(), pass, handler.Outcome());
-        return {.headers = {{"Halvern-VOZ-Compression", "2"}},
-                .body = Written(reply, fault),
-                .delivery = DeliveryOf(fault)};
+        return {.headers = {{compressionHeader, "2"}}, .body = Written(reply, fault), .delivery = DeliveryOf(fault)};
     } catch (const std::exception& error) {
         LogRequest(*this, handler.Who(), pass, error.what());
-        return Refused(500, nullptr);
+        return Refused(WebServerError, nullptr);
     }
 }

@@ -7,12 +7,11 @@
 
 // Returns a reply if the fault keeps the request from being taken.
 inline std::optional<WebReply> ReplyInPlaceOfTaking(Fault fault) {
-    constexpr std::int32_t forbidden = 403, badGateway = 502, unavailable = 503;
     switch (fault) {
     case Fault::Silence: return WebReply{.delivery = WebReply::Delivery::Silence};
-    case Fault::Gateway: return WebReply{.status = unavailable};
-    case Fault::GatewayClient: return WebReply{.status = forbidden};
-    case Fault::GatewayDown: return WebReply{.status = badGateway};
+    case Fault::Gateway: return WebReply{.status = WebUnavailable};
+    case Fault::GatewayClient: return WebReply{.status = WebForbidden};
+    case Fault::GatewayDown: return WebReply{.status = WebBadGateway};
     default: return {};
     }
 }

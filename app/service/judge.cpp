@@ -17,8 +17,8 @@ Refusal NeverReceived(Kind kind, std::optional<std::int64_t> id) {
 }
 
 std::string FirstLacking(const OEDataObj& object) {
-    constexpr OETagID last = 2100;
-    for (OETagID element = 1; element < last; ++element)
+    constexpr OETagID aboveAllTags = 2100;
+    for (OETagID element = 1; element < aboveAllTags; ++element)
         if (object.IsTagRequired(element) && !object.ValidateTag(element)) return OETagDictionary::GetName(element);
     return "element";
 }
@@ -48,6 +48,15 @@ void DemandRequired(const OEDataObj& object) {
     for (const OEContent::Child& child : object.GetContent().children) DemandRequired(*child.object);
 }
 
+void DemandAmountsInRange(const OEDataObj& object) {
+    for (const OETagID element :
+         {OE_ID_HALVPS_AMT, OE_ID_HALVPS_DIRDEPAMT, OE_ID_HALVPS_CURAMT, OE_ID_HALVPS_TAXLIABILITYAMT}) {
+        if (!ValueOf(object, element).empty() && !CentsOf(object, element))
+            throw Refusal(Code::General, "The payroll data has an amount that is too large.", advice::correctRecord);
+    }
+    for (const OEContent::Child& child : object.GetContent().children) DemandAmountsInRange(*child.object);
+}
+
 void Judge::Look(Kind kind, const OEDataObj& record, bool amountIsKept) {
     // A stored paycheck may have arrived without its deposits, while the company had no direct deposit.
     if (kind == Kind::Paycheck) LookAtPaycheck(record, m_depositsMayLack || amountIsKept);
@@ -63,9 +72,8 @@ void Judge::DemandPerson(const OEDataObj& record) {
 Judge::Payer Judge::PayerOf(const OEDataObj& line) {
     if (m_items.empty()) {
         m_account.Each(Kind::Item, [&](const KeptRecord& kept) {
-            const auto records = kept.deleted ? nullptr : ReadRecords(kept.text);
-            const OEDataObj* const item = records ? records->GetPayrollItemMod(0) : nullptr;
-            if (!item) return;
+            if (kept.deleted) return;
+            const std::unique_ptr<OEDataObj> item = ReadKept(kept);
             Payer payer = Payer::Employee;
             if (ChildOf(*item, OE_ID_HALVPS_CONTRIBUTIONITEM)) payer = Payer::Company;
             else if (ChildOf(*item, OE_ID_HALVPS_TAXITEM) && ValueOf(*item, OE_ID_HALVPS_ISEMPPITEM) == "N")

@@ -37,6 +37,8 @@ struct Refusal : std::runtime_error {
 
 // Throws a Refusal if the object or one of its descendants lacks a required element.
 void DemandRequired(const OEDataObj& object);
+// The same if one of their amounts is too large for CentsOf, which would make it count as missing.
+void DemandAmountsInRange(const OEDataObj& object);
 
 // Throws a Refusal for an invalid record. Records are checked as they will be stored, people and items first.
 class Judge {

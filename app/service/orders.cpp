@@ -43,6 +43,21 @@ std::string Misbehave(Exchange& service, const Tokens& tokens) {
     return {};
 }
 
+std::string Behave(Exchange& service, const Tokens&) {
+    service.faults.Forget();
+    return {};
+}
+
+std::string SignIn(Exchange& service, const Tokens& tokens) {
+    service.SignIn(tokens.at(1));
+    return {};
+}
+
+std::string SetClock(Exchange& service, const Tokens& tokens) {
+    service.clockAhead = std::stoll(tokens.at(1)) - std::time(nullptr);
+    return {};
+}
+
 std::string ListFaults(Exchange&, const Tokens&) {
     std::string lines;
     for (const FaultName& fault : faultNames) lines += Line({fault.name, fault.what});
@@ -113,14 +128,19 @@ std::string SetServices(Exchange& service, const Tokens& tokens) {
     Account account = KnownOrNew(service, tokens.at(1));
     Account::RollbackOnExit change(account);
     const auto set = [&](std::string_view name, const std::string& token) {
-        if (token == "-") return; // this status stays
+        if (token == "-") return; // leaves this status unchanged
         const auto mode = static_cast<std::uint16_t>(std::stoi(token));
         const Account::Mode before = account.GetMode(name);
         if (before.changed == 0 || before.mode != mode) account.SetMode(name, mode);
     };
-    set("direct deposit", tokens.at(2));
-    set("tax service", tokens.at(3));
+    set(directDepositMode, tokens.at(2));
+    set(taxServiceMode, tokens.at(3));
     change.Commit();
+    return {};
+}
+
+std::string SetPin(Exchange& service, const Tokens& tokens) {
+    KnownOrNew(service, tokens.at(1)).SetPin(tokens.at(2));
     return {};
 }
 
@@ -211,7 +231,7 @@ std::string ShowHoldings(Exchange& service, const Tokens& tokens) {
 const std::map<std::string, std::function<std::string(Exchange&, const Tokens&)>> orders{
     {"misbehave", Misbehave},
     {"misbehaviours", ListFaults},
-    {"behave", [](Exchange& service, const Tokens&) { return service.faults.Forget(), std::string(); }},
+    {"behave", Behave},
     {"companies", ListCompanies},
     {"holdings", ShowHoldings},
     {"vendor holdings", ShowVendorHoldings},
@@ -227,13 +247,9 @@ const std::map<std::string, std::function<std::string(Exchange&, const Tokens&)>
     {"start tax service", StartTaxService},
     {"services", SetServices},
     {"realm", SetRealm},
-    {"sign in", [](Exchange& service, const Tokens& tokens) { return service.SignIn(tokens.at(1)), std::string(); }},
-    {"pin", [](Exchange& service,
-               const Tokens& tokens) { return KnownOrNew(service, tokens.at(1)).SetPin(tokens.at(2)), std::string(); }},
-    {"clock",
-     [](Exchange& service, const Tokens& tokens) {
-         return service.clockAhead = std::stoll(tokens.at(1)) - std::time(nullptr), std::string();
-     }},
+    {"sign in", SignIn},
+    {"pin", SetPin},
+    {"clock", SetClock},
 };
 
 } // namespace

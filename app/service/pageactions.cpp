@@ -23,9 +23,9 @@ struct Service {
     const char* label;
 };
 
-constexpr Service deposits{"direct deposit", "DD", "Direct deposit"};
+constexpr Service deposits{directDepositMode, "DD", "Direct deposit"};
 constexpr Service vendorDeposits{vendorDepositsMode, "DD4V", "Direct deposit for vendors"};
-constexpr Service taxes{"tax service", "TFP", "Tax service"};
+constexpr Service taxes{taxServiceMode, "TFP", "Tax service"};
 
 // An action that advances the status of a service.
 struct Step {
@@ -171,7 +171,8 @@ std::string UserIdFor(const std::string& folder, const std::string& employerId) 
 // Returns the pairs that give the company its subscription.
 std::string Subscribe(Account& account, const std::string& userId) {
     constexpr std::size_t keyDigits = 12;
-    if (account.Detail(keyDetail).empty()) account.SetDetail(keyDetail, "4" + RandomDigits(keyDigits));
+    constexpr char serviceType[] = "4"; // the first character of a service key
+    if (account.Detail(keyDetail).empty()) account.SetDetail(keyDetail, serviceType + RandomDigits(keyDigits));
     // A tax service whose status was never set would count as subscribed.
     if (account.GetMode(taxes.name).changed == 0) account.SetMode(taxes.name, OEModeNone);
     return "PSID=" + userId + "&ServiceKey=" + account.Detail(keyDetail) + "&Subtype=1&";

@@ -12,7 +12,6 @@
 
 namespace {
 
-constexpr std::int32_t seeOther = 303, badRequest = 400, unauthorized = 401, notFound = 404, serverError = 500;
 constexpr std::string_view confirmPath = "/pages/confirm";
 
 constexpr std::string_view accountPaths[] = {
@@ -63,22 +62,22 @@ PageWish WishOf(const CArguments& query, const CArguments& body) {
 
 WebReply Pages::Respond(const WebRequest& request) {
     const std::lock_guard lock(m_service.Mutex());
-    if (!m_service.IsSignedIn(request)) return Refusal(unauthorized, "Sign in to see this page.");
+    if (!m_service.IsSignedIn(request)) return Refusal(WebUnauthorized, "Sign in to see this page.");
     try {
         if (request.path == confirmPath) return Confirm(request);
         if (std::ranges::count(accountPaths, request.path) != 0) return ShowOffer(request);
     } catch (const std::exception& error) {
-        return Refusal(serverError, error.what());
+        return Refusal(WebServerError, error.what());
     }
     const auto begins = [&](std::string_view start) { return request.path.starts_with(start); };
-    if (std::ranges::none_of(informationPaths, begins)) return Refusal(notFound, "There is no such page.");
+    if (std::ranges::none_of(informationPaths, begins)) return Refusal(WebNotFound, "There is no such page.");
     return PageOf(HttpStatusOk, Html("p", "The local payroll service has no offers or descriptions to show."));
 }
 
 WebReply Pages::ShowOffer(const WebRequest& request) {
     constexpr std::size_t ticketDigits = 40, maxOffers = 64;
     const CArguments query(request.query);
-    if (HasPersonalData(query)) return Refusal(badRequest, "Personal data must not be sent in the address.");
+    if (HasPersonalData(query)) return Refusal(WebBadRequest, "Personal data must not be sent in the address.");
     const PageWish wish = WishOf(query, CArguments(request.body));
     const PageText page = Describe(m_service.Folder(), wish);
     std::string content = Html("h1", page.heading);
@@ -93,10 +92,10 @@ WebReply Pages::ShowOffer(const WebRequest& request) {
 
 WebReply Pages::Confirm(const WebRequest& request) {
     const auto offer = std::ranges::find(m_offers, request.query, &Offer::ticket);
-    if (offer == m_offers.end()) return Refusal(badRequest, "This link is no longer valid. Open the page again.");
+    if (offer == m_offers.end()) return Refusal(WebBadRequest, "This link is no longer valid. Open the page again.");
     const PageWish wish = offer->wish;
     m_offers.erase(offer);
-    WebReply reply = PageOf(seeOther, Html("p", "Done."));
+    WebReply reply = PageOf(WebSeeOther, Html("p", "Done."));
     reply.headers.emplace_back("Location", "vxw:payroll_page_result?" + CarryOut(m_service.Folder(), wish));
     if (m_service.faults.Next(Pass::Page) == Fault::Cut) reply.delivery = WebReply::Delivery::Cut;
     return reply;

@@ -63,12 +63,14 @@ std::optional<std::int64_t> NumberOf(const OEDataObj& object, OETagID element) {
 }
 
 std::optional<std::int64_t> CentsOf(const OEDataObj& object, OETagID element) {
+    constexpr std::int64_t tooManyCents = 1'000'000'000'00;
     const auto amount = OEPayrollAmount::Read(ValueOf(object, element));
     if (!amount || amount->IsEmpty()) return {};
     std::int64_t cents = amount->GetDigits();
     std::int16_t decimals = amount->GetDecimals();
-    for (; decimals < 2; ++decimals) cents *= 10;
-    for (; decimals > 2; --decimals) cents = decimals == 3 ? (cents + 5) / 10 : cents / 10;
+    for (; decimals < 2 && cents < tooManyCents; ++decimals) cents *= 10;
+    for (; decimals > 2; --decimals) cents = cents / 10 + (decimals == 3 && cents % 10 >= 5 ? 1 : 0);
+    if (cents >= tooManyCents) return {};
     return cents * amount->GetSign();
 }
 
@@ -135,7 +137,8 @@ std::set<std::int64_t> IdsIn(std::string_view texts, Kind kind) {
 
 std::string WriteRecord(OEDataObj& record, Kind kind) {
     record.SetType(Of(kind).changed);
-    OEBuffer text(4096, 4096);
+    constexpr std::uint32_t usualSize = 4096;
+    OEBuffer text(usualSize, usualSize);
     WriteObject(record, text, OENoLineEnds, false);
     return std::string(text.View());
 }

@@ -42,6 +42,7 @@ inline const KindInfo& Of(Kind kind) { return kinds[static_cast<std::size_t>(kin
 // One value of an object; "" when it is missing or says that there is none.
 std::string_view ValueOf(const OEDataObj& object, OETagID element);
 std::optional<std::int64_t> NumberOf(const OEDataObj& object, OETagID element);
+// Returns nothing for a billion dollars or more, so that no sum over a request can overflow.
 std::optional<std::int64_t> CentsOf(const OEDataObj& object, OETagID element);
 std::string DayOf(const OEDataObj& object, OETagID element); // "2026-01-31"
 

@@ -13,8 +13,6 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr const char* compression = "Halvern-VOZ-Compression";
-constexpr std::size_t longestRequest = 512u << 20;
 constexpr std::size_t threads = 16;
 constexpr auto longestSilence = 10min;
 
@@ -42,7 +40,7 @@ public:
         : m_handler(std::move(handler)), m_server(certificate.Get(), certificate.Key()) {
         m_server.new_task_queue = [] { return new httplib::ThreadPool(threads); };
         m_server.set_keep_alive_max_count(1);
-        m_server.set_payload_max_length(longestRequest);
+        m_server.set_payload_max_length(maxRequestBytes);
         m_server.set_tcp_nodelay(true);
         const auto handle = [this](const httplib::Request& request, httplib::Response& response) {
             Respond(request, response);
@@ -77,7 +75,7 @@ private:
         const std::size_t query = request.target.find('?');
         WebReply reply = m_handler(
             {.body = request.body,
-             .compressed = request.has_header(compression),
+             .compressed = request.has_header(compressionHeader),
              .authorization = request.get_header_value("Authorization"),
              .realm = request.get_header_value("halvern_realmid"),
              .contentType = request.get_header_value("Content-Type"),

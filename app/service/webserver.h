@@ -13,9 +13,23 @@
 
 class Certificate;
 
+enum WebStatus : std::int32_t {
+    WebSeeOther = 303,
+    WebBadRequest = 400,
+    WebUnauthorized = 401,
+    WebForbidden = 403,
+    WebNotFound = 404,
+    WebServerError = 500,
+    WebBadGateway = 502,
+    WebUnavailable = 503,
+};
+
+inline constexpr char compressionHeader[] = "Halvern-VOZ-Compression";
+inline constexpr std::uint32_t maxRequestBytes = 512u << 20; // before and after decompression
+
 struct WebRequest {
     std::string_view body;     // lives as long as the handler runs
-    bool compressed = false;   // the gateway's header says so
+    bool compressed = false;   // the request has the compression header
     std::string authorization; // the values of these headers; "" if missing
     std::string realm;
     std::string contentType;

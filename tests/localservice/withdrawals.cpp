@@ -5,6 +5,7 @@
 #include "host/windows/clock.h"
 #include "host/windows/http.h"
 
+#include <sqlite3.h>
 #include <vector>
 
 namespace {
@@ -68,6 +69,29 @@ TEST_F(Withdrawals, OneForEachPayDate) {
     EXPECT_TRUE(Sum(*reported[0]).IsZero());
     EXPECT_EQ(m_reply.Update().GetPayrollTxNextID(), "2");
     EXPECT_TRUE(Send().empty());
+}
+
+TEST_F(Withdrawals, AreNotRepeatedForAPaycheckWhoseStoredRecordIsDamaged) {
+    ASSERT_EQ(Send(Payroll(1)).size(), 1u);
+    sqlite3* file = nullptr;
+    sqlite3_open((m_folder.path + "/" + m_company.userId + ".account").c_str(), &file);
+    const char* const damage = "UPDATE record SET text = substr(text, 1, 60) WHERE text LIKE '<PAYCHKMOD>%'";
+    EXPECT_EQ(sqlite3_exec(file, damage, nullptr, nullptr, nullptr), SQLITE_OK);
+    EXPECT_EQ(sqlite3_changes(file), 1);
+    sqlite3_close(file);
+
+    EXPECT_EQ(m_company.SendData(Payroll(1)).web.status, 500);
+    EXPECT_EQ(m_company.Update().Update().GetPayrollTxNextID(), "2");
+}
+
+TEST_F(Withdrawals, AnAmountThatCouldOverflowASumIsRefused) {
+    OEPayrollRq* const data = Payroll(1);
+    OEPayCheck& check = *data->GetPayrollRun(0)->GetPayCheck(0);
+    check.SetAmount(OEPayrollAmount::Read("9223372036854775807").value());
+    const Reply reply = m_company.SendData(data);
+    EXPECT_EQ(
+        reply.Data().GetMessage(), "The payroll data has an amount that is too large. Correct it and send again.");
+    EXPECT_TRUE(m_service.Holdings(m_company.userId).transactions.empty());
 }
 
 TEST_F(Withdrawals, ComeWithTheUpdateWhenTheResponseWasLost) {
