@@ -1,6 +1,7 @@
 #include "app/example/example.h"
 
 #include "app/example/items.h"
+#include "app/example/names.h"
 #include "app/example/payroll.h"
 #include "app/example/people.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -11,6 +12,7 @@
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/smallrecords.h"
 #include "host/storehost/companyfile.h"
+#include "host/storehost/storefailures.h"
 #include "host/storehost/transactionguards.h"
 
 #include <algorithm>
@@ -30,18 +32,17 @@ struct Profile {
     History history = History::WithPayrollAhead;
 };
 
+constexpr char routingNumber[] = "021000021", accountNumber[] = "200300400"; // of every company's bank account
 constexpr const char* bakeryCodes[] = {"2003 Baking", "7380 Delivery", "8017 Shop", "8810 Office"};
 
 constexpr Profile bakery{
-    "Morning Mill Bakery", "Morning Mill Bakery Inc.", "13-4567809", "10 Mill Street", "First Mill Bank", bakeryCodes};
-constexpr Profile garage{"Corner Garage", "Corner Garage LLC", "13-7654302", "4 Canal Street", "Harbor Savings", {}};
+    bakeryName, "Morning Mill Bakery Inc.", "13-4567809", "10 Mill Street", "First Mill Bank", bakeryCodes};
+constexpr Profile garage{garageName, "Corner Garage LLC", "13-7654302", "4 Canal Street", "Harbor Savings", {}};
 constexpr Profile bookshop{
-    "Lantern Bookshop",   "Lantern Books LLC", "13-2345671", "27 Chapel Street", "Harbor Savings", {},
-    History::WithTaxesDue};
-constexpr Profile florist{
-    "Bluebell Florist", "Bluebell Flowers LLC", "13-3456712", "9 Garden Row", "First Mill Bank", {}};
+    bookshopName, "Lantern Books LLC", "13-2345671", "27 Chapel Street", "Harbor Savings", {}, History::WithTaxesDue};
+constexpr Profile florist{floristName, "Bluebell Flowers LLC", "13-3456712", "9 Garden Row", "First Mill Bank", {}};
 constexpr Profile cafe{
-    "Juniper Cafe", "Juniper Cafe LLC", "13-4561237", "31 Market Street", "Harbor Savings", {}, History::UpToToday};
+    cafeName, "Juniper Cafe LLC", "13-4561237", "31 Market Street", "Harbor Savings", {}, History::UpToToday};
 
 std::int32_t MakeAccount(const char* name, std::int16_t type, const char* bank = "") {
     CAccnt account(CAccnt::newRecord);
@@ -49,8 +50,8 @@ std::int32_t MakeAccount(const char* name, std::int16_t type, const char* bank =
     account.SetType(type);
     if (bank[0] != '\0') {
         account.EditFields().bankName = bank;
-        account.EditFields().routingNumber = "021000021";
-        account.EditFields().number = "200300400";
+        account.EditFields().routingNumber = routingNumber;
+        account.EditFields().number = accountNumber;
         account.EditFields().ePayKind = EPayAccountChecking;
     }
     account.WriteToDisk(WriteNew);
@@ -103,8 +104,8 @@ void SetPreferences(const Profile& profile, const Accounts& accounts) {
     CPayrollDynPrefs& payroll = *GetPPayrollDynPrefs();
     CoPayAcct bank;
     std::strcpy(bank.bankName, profile.bank);
-    std::memcpy(bank.routingNumber, "021000021", 9);
-    std::strcpy(bank.accountNumber, "200300400");
+    std::memcpy(bank.routingNumber, routingNumber, std::strlen(routingNumber));
+    std::strcpy(bank.accountNumber, accountNumber);
     AContact contact;
     std::strcpy(contact.text, "Rosa Albers");
     std::strcpy(contact.firstName, "Rosa");
@@ -112,17 +113,19 @@ void SetPreferences(const Profile& profile, const Accounts& accounts) {
     std::strcpy(contact.title, "Owner");
     std::strcpy(contact.phone, "(212) 555-0100");
     std::strcpy(contact.eMail, "office@example.com");
+    constexpr std::int16_t semiweekly = 2;
     const bool stored =
         PrefsWriteAll(PrefGroupCompany) && payroll.SetServiceBankAccount(bank) &&
         payroll.SetServiceLiabAccnt(CAccnt(accounts.bank), nullptr) && payroll.SetContact(contact) &&
         payroll.SetPrincipalName("Rosa Albers") && payroll.SetPrincipalFirstName("Rosa") &&
         payroll.SetPrincipalLastName("Albers") && payroll.SetPrincipalTitle("Owner") &&
-        payroll.SetTaxPaymentFrequency(2) && GetPDynPrefs()->SetEmailAddress("office@example.com");
+        payroll.SetTaxPaymentFrequency(semiweekly) && GetPDynPrefs()->SetEmailAddress("office@example.com");
     if (!stored) throw StoreError(StoreError::Kind::Failed, "The example company's preferences could not be stored.");
 }
 
 // Uses one host transaction, so the company is written completely or not at all.
 void Fill(const Profile& profile, bool directDeposit, const Size& size, const std::vector<DateType32>& dates) {
+    const FailureWatch writes;
     RollbackOnExit transaction;
     Company company;
     company.accounts = {
@@ -147,7 +150,8 @@ void Fill(const Profile& profile, bool directDeposit, const Size& size, const st
     company.items = MakeItems(company.accounts, company);
     company.people = MakePeople(size, directDeposit, dates.empty() ? newest : dates.front(), newest, company.items);
     MakePayroll(company, dates, profile.history);
-    if (!transaction.Commit()) throw StoreError(StoreError::Kind::Failed, "The example company could not be written.");
+    if (writes.Failed() || !transaction.Commit())
+        throw StoreError(StoreError::Kind::Failed, "The example company could not be written.");
 }
 
 void StartFile(const std::string& path) {
@@ -163,7 +167,6 @@ void Make(const std::string& path, const Profile& profile, bool directDeposit, c
 // Every other Friday from the first one of last year's October, up to yesterday. A year's first is on January 7 or
 // later.
 std::vector<DateType32> PayDatesSinceOctober() {
-    constexpr std::int32_t daysInWeek = 7;
     const DateType32 someFriday(1, 2, 1970);
     const DateType32 today = GetSystemDate();
     DateType32 friday(10, 1, today.GetYear() - 1);
@@ -182,7 +185,7 @@ std::vector<DateType32> PayDatesSinceOctober() {
 std::vector<DateType32> PayDates(const Size& size) {
     std::vector<DateType32> dates;
     const bool given = !size.newest.IsZero();
-    DateType32 newest = given ? size.newest : DateAdd(GetSystemDate(), 7);
+    DateType32 newest = given ? size.newest : DateAdd(GetSystemDate(), daysInWeek);
     while (!given && !DateIsBusinessDay(newest)) newest = IncDate(newest);
     for (std::int32_t i = size.payDates - 1; i >= 0; --i) {
         DateType32 date = DateSub(newest, payPeriodDays * i);

@@ -1,8 +1,6 @@
 // The payroll items of the example companies: one or more of every type.
 #include "app/example/items.h"
 
-#include "app/example/people.h"
-
 #include "host/hostbase/states.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/taxability.h"
@@ -21,6 +19,9 @@ struct ItemPlan {
     const char* state;
 };
 
+constexpr std::int16_t retirementTracking = 11, retirementMatchTracking = 65;
+constexpr std::int32_t cashTipsDetailType = 41;
+
 constexpr ItemPlan plans[] = {
     {&Items::salary, "Salary", SalaryItem, SpecialSalary, wagesTracking, false, 0, ""},
     {&Items::salarySick, "Salary Sick", SalaryItem, SalarySick, wagesTracking, false, 0, ""},
@@ -34,8 +35,8 @@ constexpr ItemPlan plans[] = {
     {&Items::tips, "Counter Tips", AdditionItem, 0, wagesTracking, false, 0, ""},
     {&Items::mileage, "Mileage", AdditionItem, 0, noTracking, false, 0, ""},
     {&Items::health, "Health Insurance", DeductionItem, 0, noTracking, true, 0, ""},
-    {&Items::retirement, "401(k)", DeductionItem, 0, 11, true, 0, ""},
-    {&Items::retirementMatch, "401(k) Match", ContributionItem, 0, 65, false, 0, ""},
+    {&Items::retirement, "401(k)", DeductionItem, 0, retirementTracking, true, 0, ""},
+    {&Items::retirementMatch, "401(k) Match", ContributionItem, 0, retirementMatchTracking, false, 0, ""},
     {&Items::federalWithholding, "Federal Withholding", FederalTaxItem, FederalWithholding, federalTaxTracking, true, 0,
      ""},
     {&Items::socialSecurity, "Social Security Employee", FederalTaxItem, SocialSecurityEmployee,
@@ -46,11 +47,13 @@ constexpr ItemPlan plans[] = {
     {&Items::medicareCompany, "Medicare Company", FederalTaxItem, MedicareCompany, medicareCompanyTracking, false, 0,
      ""},
     {&Items::unemployment, "Federal Unemployment", FederalTaxItem, FederalUnemployment, futaTracking, false, 0, ""},
-    {&Items::stateWithholding, "NY - Withholding", StateWithholdingItem, 0, 26, true, 0, "NY"},
-    {&Items::stateDisability, "NY - Disability", StateDisabilityItem, 0, 27, true, 0, "NY"},
-    {&Items::stateUnemployment, "NY - Unemployment Company", StateUnemploymentItem, 0, 43, false, 0, "NY"},
-    {&Items::cityTax, "NY - City Resident", OtherTaxItem, 0, 17, true, 12, "NY"},
-    {&Items::otherLocalTax, "NY - Commuter District", OtherTaxItem, 0, 55, false, otherLocalTax, "NY"},
+    {&Items::stateWithholding, "NY - Withholding", StateWithholdingItem, 0, stateIncomeTaxTracking, true, 0, "NY"},
+    {&Items::stateDisability, "NY - Disability", StateDisabilityItem, 0, disabilityEmployeeTracking, true, 0, "NY"},
+    {&Items::stateUnemployment, "NY - Unemployment Company", StateUnemploymentItem, 0, unemploymentCompanyTracking,
+     false, 0, "NY"},
+    {&Items::cityTax, "NY - City Resident", OtherTaxItem, 0, localTaxTracking, true, cityLocality, "NY"},
+    {&Items::otherLocalTax, "NY - Commuter District", OtherTaxItem, 0, otherTaxCompanyTracking, false, otherLocalTax,
+     "NY"},
     {&Items::directDeposit, "Direct Deposit", DirectDepositItem, DirectDeposit, noTracking, true, 0, ""},
 };
 
@@ -72,7 +75,7 @@ void SetRates(const Items& items) {
     set(items.stateDisability, -Percent(0, 50000), 0);
     set(items.stateUnemployment, Percent(4, 10000), 12'500'00);
     set(items.otherLocalTax, Percent(0, 34000), 0);
-    set(items.health, BalFromCents(-42'50), 0);
+    set(items.health, BalFromCents(-healthPremiumCents), 0);
     set(items.retirement, -Percent(5, 0), 0);
     set(items.retirementMatch, Percent(2, 50000), 0);
 }
@@ -104,7 +107,7 @@ std::int32_t MakeItem(const ItemPlan& plan, const Accounts& accounts, const Comp
     if (cost) item.SetExpenseAccount(CAccnt(accounts.expenses));
     if (plan.state[0] != '\0') item.SetStateID("12-34567 8");
     if (plan.place == &Items::overtime) item.SetOTMultiplier(QntyCreate(true, 1, 50000, false));
-    if (plan.place == &Items::tips) item.EditFields().detailType = 41; // cash tips
+    if (plan.place == &Items::tips) item.EditFields().detailType = cashTipsDetailType;
     if (plan.type == AdditionItem) item.SetAdjustGross(1);
     if (plan.special == FederalUnemployment) item.SetFUTA_Credit(1);
     item.WriteToDisk(stored ? WriteChanged : WriteNew);

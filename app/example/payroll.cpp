@@ -1,8 +1,6 @@
 // Paychecks of the example companies, worked out to the cent, and the payments that settle what they left owing.
 #include "app/example/payroll.h"
 
-#include "app/example/people.h"
-
 #include "app/example/example.h"
 #include "host/companysettings/prefs.h"
 #include "host/entryeditor/paylines.h"
@@ -15,7 +13,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cstdio>
 #include <map>
 #include <optional>
 
@@ -53,6 +50,8 @@ constexpr TaxPlan taxes[] = {
     {&Items::stateUnemployment, 41'000, false, true, 12'500'00},
     {&Items::otherLocalTax, 3'400, false, false},
 };
+
+constexpr std::int64_t retirementMillionths = 50'000, matchMillionths = 25'000; // of the owner's gross pay
 
 // What one person was paid so far in the year of their last pay.
 struct Year {
@@ -206,22 +205,19 @@ void Payroll::Finish(TransTag& trans, const Person* person, std::int32_t account
 
 // Two accounts: the fixed sum goes to the first, the rest to the second.
 void Payroll::Deposit(TransTag& trans, const Person& person, std::int64_t net) {
-    const std::int64_t fixed = person.job == Job::Owner ? 500'00 : 0;
-    const auto part =
-        [&](const char* bank, const char* routing, std::int32_t first, std::int16_t kind, std::int64_t cents) {
-            Add(trans, person, {.item = m_company.items.directDeposit, .cents = cents}, BalFromCents(-cents));
-            LineRecord& line = trans.GetTarget(trans.GetNumTargets())->Fields();
-            char number[27];
-            const auto index = static_cast<std::int32_t>(&person - m_company.people.data());
-            std::snprintf(number, sizeof number, "40%07d", first + index);
-            line.ddAccountName = bank;
-            line.ddRoutingNumber = routing;
-            line.ddAccountNumber = number;
-            line.ddAccountKind = kind;
-            line.rate = BalFromCents(cents);
-        };
-    if (fixed != 0) part("Harbor Savings", "021000021", 7000, DepositToSavings, fixed);
-    part("First Mill Bank", "011401533", 1000, DepositToChecking, net - fixed);
+    const std::int64_t fixed = person.job == Job::Owner ? ownersSavingsCents : 0;
+    const auto position = static_cast<std::int32_t>(&person - m_company.people.data());
+    const auto part = [&](const Bank& bank, std::int16_t kind, std::int64_t cents) {
+        Add(trans, person, {.item = m_company.items.directDeposit, .cents = cents}, BalFromCents(-cents));
+        LineRecord& line = trans.GetTarget(trans.GetNumTargets())->Fields();
+        line.ddAccountName = bank.name;
+        line.ddRoutingNumber = bank.routingNumber;
+        line.ddAccountNumber = bank.AccountOf(position);
+        line.ddAccountKind = kind;
+        line.rate = BalFromCents(cents);
+    };
+    if (fixed != 0) part(savingsBank, DepositToSavings, fixed);
+    part(checkingBank, DepositToChecking, net - fixed);
 }
 
 void Payroll::Pay(std::size_t index, std::int32_t number, DateType32 date) {
@@ -233,8 +229,9 @@ void Payroll::Pay(std::size_t index, std::int32_t number, DateType32 date) {
     // The upload of the history selects paychecks by their time of creation.
     if (date < GetSystemDate()) head.timeStamp = DateToDateAndTime(date, 12, 0, 0);
     // The periods follow each other without a gap, also where a holiday has moved the pay date.
+    constexpr std::int32_t daysToPayDate = 5; // from the end of the period
     const std::int32_t periodsBack = (DateMinusDate(m_dates.back(), date) + payPeriodDays / 2) / payPeriodDays;
-    head.payPeriodEnd = DateSub(m_dates.back(), periodsBack * payPeriodDays + 5);
+    head.payPeriodEnd = DateSub(m_dates.back(), periodsBack * payPeriodDays + daysToPayDate);
     head.payPeriodBegin = DateSub(head.payPeriodEnd, payPeriodDays - 1);
     if (!person.directDeposit) head.document = std::to_string(m_check++);
 
@@ -252,14 +249,15 @@ void Payroll::Pay(std::size_t index, std::int32_t number, DateType32 date) {
     };
     if (person.job == Job::Driver) pay(items.mileage, 31'20 + number % 5 * 4'15);
     if (person.job == Job::Owner || person.job == Job::Baker) {
-        pay(items.health, -42'50);
-        Owe(items.health, date, 42'50);
+        pay(items.health, -healthPremiumCents);
+        Owe(items.health, date, healthPremiumCents);
     }
     if (person.job == Job::Owner) {
-        pay(items.retirement, -Share(gross, 50'000));
-        add({.item = items.retirementMatch}, Share(gross, 25'000));
-        Owe(items.retirement, date, Share(gross, 50'000));
-        Owe(items.retirementMatch, date, Share(gross, 25'000));
+        const std::int64_t saved = Share(gross, retirementMillionths), matched = Share(gross, matchMillionths);
+        pay(items.retirement, -saved);
+        add({.item = items.retirementMatch}, matched);
+        Owe(items.retirement, date, saved);
+        Owe(items.retirementMatch, date, matched);
     }
     net -= AddTaxes(trans, index, gross, date);
     if (person.directDeposit) Deposit(trans, person, net);
@@ -298,7 +296,7 @@ void Payroll::OpeningBalance(std::size_t index, DateType32 date) {
     const Person& person = m_company.people[index];
     TransTag trans;
     Start(trans, TVIEW_BEGINBALCHECK, date);
-    trans.GetMaster()->Fields().payPeriodBegin = DateSub(date, 13);
+    trans.GetMaster()->Fields().payPeriodBegin = DateSub(date, payPeriodDays - 1);
     trans.GetMaster()->Fields().payPeriodEnd = date;
     const std::int64_t gross = person.rate;
     m_years[index].MoveTo(date);
@@ -337,7 +335,7 @@ void SettleWithAgencies(Payroll& payroll, const Company& company, DateType32 new
         payroll.Owe(company.items.stateWithholding, adjusted, cents);
         return payroll.PayAgencies(GetSystemDate());
     }
-    const DateType32 today = DateSub(newest, 7);
+    const DateType32 today = DateSub(newest, daysInWeek);
     const DateType32 endOfLastMonth = MonthToDate(DateToMonth(std::min(today, GetSystemDate())) - 1, LastDayOfPeriod);
     payroll.PayAgencies(history == History::WithTaxesDue ? endOfLastMonth : today);
     payroll.Correction(TVIEW_LIABADJUST, LIABADJUST_ADJUST, owner, DateSub(today, 10), -cents);
@@ -353,7 +351,7 @@ void MakePayroll(const Company& company, const std::vector<DateType32>& dates, H
     std::int64_t funds = 0; // for one payroll
     for (const Person& person : company.people) funds += std::max<std::int64_t>(2'500'00, person.rate);
     payroll.PayIn(DateSub(dates.front(), 20), funds * std::ssize(dates));
-    if (history != History::UpToToday) payroll.OpeningBalance(0, DateSub(dates.front(), 14));
+    if (history != History::UpToToday) payroll.OpeningBalance(0, DateSub(dates.front(), payPeriodDays));
     for (std::size_t d = 0; d < dates.size(); ++d) {
         for (std::size_t i = 0; i < company.people.size(); ++i) {
             const Person& person = company.people[i];

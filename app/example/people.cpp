@@ -29,11 +29,11 @@ constexpr PersonPlan plans[] = {
 // The owner's pay in a company with a year of payroll. The 17th paycheck of a year passes the Social Security limit.
 constexpr std::int64_t highSalary = 10'400'00;
 
-DirDepAcctTag Account(const char* bank, const char* routing, std::int32_t number, std::int16_t kind, BalType amount) {
+DirDepAcctTag Account(const Bank& bank, std::int32_t number, std::int16_t kind, BalType amount) {
     DirDepAcctTag account;
-    std::snprintf(account.name, sizeof account.name, "%s", bank);
-    std::memcpy(account.routingNumber, routing, std::strlen(routing));
-    std::snprintf(account.accountNumber, sizeof account.accountNumber, "40%07d", number);
+    std::snprintf(account.name, sizeof account.name, "%s", bank.name);
+    std::memcpy(account.routingNumber, bank.routingNumber, std::strlen(bank.routingNumber));
+    std::snprintf(account.accountNumber, sizeof account.accountNumber, "%s", bank.AccountOf(number).c_str());
     account.kind = kind;
     account.amount = amount;
     return account;
@@ -44,11 +44,9 @@ void SetDeposit(CPayrollEmployee& employee, const PersonPlan& plan, std::int32_t
     employee.SetUseDirDep(1);
     employee.SetNumDirDep(two ? 2 : 1);
     if (two) {
-        employee.SetDirDepAcct(
-            0, Account("Harbor Savings", "021000021", 7000 + number, DepositToSavings, BalFromCents(500'00)));
+        employee.SetDirDepAcct(0, Account(savingsBank, number, DepositToSavings, BalFromCents(ownersSavingsCents)));
     }
-    employee.SetDirDepAcct(
-        two ? 1 : 0, Account("First Mill Bank", "011401533", 1000 + number, DepositToChecking, refBalEmptyDollar));
+    employee.SetDirDepAcct(two ? 1 : 0, Account(checkingBank, number, DepositToChecking, refBalEmptyDollar));
 }
 
 void SetPay(CPayrollEmployee& employee, const PersonPlan& plan, const Items& items) {
@@ -65,21 +63,22 @@ void SetPay(CPayrollEmployee& employee, const PersonPlan& plan, const Items& ite
     if (plan.job == Job::Owner || plan.job == Job::Baker) {
         employee.CustomItemsInsert(0);
         employee.SetCustomItemsPayItem(0, CCPayItem(items.health));
-        employee.SetCustomItemsAmount(0, BalFromCents(-42'50));
+        employee.SetCustomItemsAmount(0, BalFromCents(-healthPremiumCents));
     }
     employee.LocalItemsInsert(0);
     employee.SetLocalItemsPayItem(0, CCPayItem(items.cityTax));
-    employee.SetLocalItemsLocality(0, 12);
+    employee.SetLocalItemsLocality(0, cityLocality);
     employee.SetLocalItemsW2LocalName(0, "NYC");
 }
 
 void SetTaxes(CPayrollEmployee& employee, const PersonPlan& plan) {
+    constexpr std::int32_t single = 0, married = 1;
     const auto state = GetStateTypeFromString("NY");
     employee.SetStateLived(state);
     employee.SetStateWorked(state);
     employee.SetSUIState(state);
     employee.SetSDIState(state);
-    employee.SetFedFilingStatus(plan.job == Job::Owner ? 1 : 0);
+    employee.SetFedFilingStatus(plan.job == Job::Owner ? married : single);
     employee.SetFedAllowances(plan.job == Job::Clerk ? 2 : 1);
     employee.SetStateAllowances(1);
     employee.SetSubjectToSSEC(1);

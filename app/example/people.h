@@ -9,6 +9,22 @@
 
 namespace example {
 
+constexpr std::int32_t daysInWeek = 7;
+constexpr std::int16_t cityLocality = 12; // of the city's resident tax in the shipped tax table
+constexpr std::int64_t healthPremiumCents = 42'50;
+constexpr std::int64_t ownersSavingsCents = 500'00; // of each paycheck; the rest goes to the checking account
+
+// An employee's bank. Account numbers count up from the first one, by the employee's position.
+struct Bank {
+    const char* name;
+    const char* routingNumber;
+    std::int32_t firstAccount;
+
+    std::string AccountOf(std::int32_t position) const { return std::to_string(firstAccount + position); }
+};
+constexpr Bank savingsBank{"Harbor Savings", "021000021", 400'007'000};
+constexpr Bank checkingBank{"First Mill Bank", "011401533", 400'001'000};
+
 // Record numbers of the payroll items.
 struct Items {
     std::int32_t salary, salarySick, salaryVacation, hourly, overtime, hourlySick, hourlyVacation;
@@ -28,7 +44,6 @@ struct Person {
     bool directDeposit = false;
     bool inactive = false;
     DateType32 hired, released;
-    std::int32_t allowances = 0;
 };
 
 struct Accounts {

@@ -3,10 +3,10 @@
 #include "app/example/services.h"
 
 #include "app/example/example.h"
+#include "app/example/names.h"
 #include "app/host/taxrules.h"
 
 #include "host/companysettings/dynamicprefs.h"
-#include "host/companysettings/prefs.h"
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/change.h"
@@ -14,6 +14,7 @@
 #include "host/recordstore/lists.h"
 #include "host/storehost/error.h"
 #include "host/storehost/filemgr.h"
+#include "host/storehost/storefailures.h"
 #include "host/wagecalc/employee.h"
 #include "service/derozurirav.h"
 #include "service/featurestatuschange.h"
@@ -47,12 +48,14 @@ DateType32 LatestPayDate(DateType32 before = {}) {
     query.SetTrans(RowKind::Paychecks);
     query.SetSelect(Col::Date, DQE::Largest);
     if (!before.IsZero()) query.SetStatement(Col::Date, SelectOp::Less, before);
-    return query.DoQuery().Succeeded() && query.First() ? query.GetDateType(0) : DateType32();
+    if (!query.DoQuery().Succeeded()) throw StoreError(StoreError::Kind::Failed, "The pay dates could not be read.");
+    return query.First() ? query.GetDateType(0) : DateType32();
 }
 
 // Assigns service IDs to all records of a list and marks them to be sent.
 template <class Element>
 void Number(const EdListTag* list, std::int16_t view) {
+    const FailureWatch access;
     EdListViewIter records(list, view, ShowInactive);
     Element record;
     for (records.First(record); record.IsValid(); records.Next(record)) {
@@ -60,6 +63,7 @@ void Number(const EdListTag* list, std::int16_t view) {
         record.SetToSend(1);
         record.WriteToDisk(WriteChanged);
     }
+    if (access.Failed()) throw StoreError(StoreError::Kind::Failed, "The company's records could not be numbered.");
 }
 
 bool MarkPaycheck(std::uint32_t line, TViewType view) {
@@ -101,20 +105,20 @@ void StartUsageReporting() {
 } // namespace
 
 void GiveEFiling() {
-    if (PrefGetPrefHandle()->GetCompanyName() != "Lantern Bookshop") return;
+    if (!IsOpenCompany(bookshopName)) return;
     PSOnStatusChange(FeatureFP, ESG_FS_ACTIVE, 0);
     host::StoreFilingRules();
 }
 
 void GiveServices() {
-    if (PrefGetPrefHandle()->GetCompanyName() == "Bluebell Florist") return;
-    if (PrefGetPrefHandle()->GetCompanyName() == "Juniper Cafe") return Subscribe(cafeSubscription);
-    if (PrefGetPrefHandle()->GetCompanyName() == "Lantern Bookshop") {
+    if (IsOpenCompany(floristName)) return;
+    if (IsOpenCompany(cafeName)) return Subscribe(cafeSubscription);
+    if (IsOpenCompany(bookshopName)) {
         Subscribe(bookshopSubscription);
         DBMgr::SetRealmId(bookshopSubscription.realm);
         return StartUsageReporting();
     }
-    if (PrefGetPrefHandle()->GetCompanyName() == "Corner Garage") {
+    if (IsOpenCompany(garageName)) {
         Subscribe(garageSubscription);
         return PSOnStatusChange(FeatureCLOUD2, ESG_FS_ACTIVE, 0);
     }

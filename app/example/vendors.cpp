@@ -1,7 +1,7 @@
 #include "app/example/vendors.h"
 
+#include "app/example/names.h"
 #include "host/bankdetails/vendoraccount.h"
-#include "host/companysettings/prefs.h"
 #include "host/corekit/text.h"
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/name.h"
@@ -43,8 +43,8 @@ bool SetUp(const Vendor& vendor) {
 } // namespace
 
 void GiveVendorDeposits() {
-    const bool bakery = PrefGetPrefHandle()->GetCompanyName() == "Morning Mill Bakery";
-    if (!bakery && PrefGetPrefHandle()->GetCompanyName() != "Bluebell Florist") return;
+    const bool bakery = IsOpenCompany(bakeryName);
+    if (!bakery && !IsOpenCompany(floristName)) return;
     for (const Vendor& vendor : vendors) {
         if (!SetUp(vendor)) throw StoreError(StoreError::Kind::Failed, "A vendor's bank account could not be stored.");
     }

@@ -7,6 +7,7 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/companyfile.h"
+#include "host/storehost/refuse.h"
 #include "host/wagecalc/employee.h"
 
 #include <map>
@@ -74,4 +75,10 @@ TEST_F(PayrollTest, NewestPayrollIsAWeekAheadAndPaycheckCountFollowsTheSize) {
     ASSERT_TRUE(query.First());
     EXPECT_EQ(query.GetDateType(0), DateType32(3, 19, 2026));
     EXPECT_GT(query.GetInt(1), 150);
+}
+
+TEST(ExampleCompany, IsNotMadeWithARecordMissing) {
+    Refuse(StoreOperation::Write, {.table = "class"});
+    EXPECT_THROW(example::MakeGarage(":memory:"), StoreError);
+    CompanyFile::Close();
 }
