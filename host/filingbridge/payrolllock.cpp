@@ -1,10 +1,20 @@
 #include "host/filingbridge/payrolllock.h"
 
 #include "host/desk/desk.h"
+#include "host/storehost/companyfile.h"
+#include "host/storehost/locks.h"
 #include "host/wageassets/resources.h"
 #include "resources/texts/multiuser.h"
 
 namespace {
+
+void ShowStoreFailure() {
+    Box box;
+    box.kind = BoxKind::Stop;
+    box.icon = IconFailure;
+    box.text = CompanyFile::LastError();
+    if (!box.text.empty()) GetDesk().Message(box);
+}
 
 void ShowInUseWarning() {
     Box box;
@@ -27,5 +37,6 @@ bool VXPLock::LockFeature(LockReturnInfoType* info, bool warnUser) {
     if (m_lock) return true;
     if (info) *info = refusal;
     if (warnUser && refusal.lockStatus == RECORD_IN_USE) ShowInUseWarning();
+    if (warnUser && refusal.lockStatus == lockUnavailable) ShowStoreFailure();
     return false;
 }

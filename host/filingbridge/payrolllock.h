@@ -7,7 +7,7 @@
 // Locking fails while another process has the lock. Each object releases its own lock, at the latest when destroyed.
 class VXPLock {
 public:
-    // Does not wait. With `warnUser`, shows a warning if another user has the lock.
+    // Does not wait. With `warnUser`, tells the user why the lock was not taken.
     bool LockFeature(LockReturnInfoType* info, bool warnUser);
     void UnlockFeature() { m_lock.Release(); }
     bool IsLocked() const { return static_cast<bool>(m_lock); }

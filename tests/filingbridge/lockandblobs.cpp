@@ -22,6 +22,21 @@ protected:
     }
 };
 
+TEST_F(FilingBridge, TellsWhyTheLockFileCannotBeUsed) {
+    struct : ScriptedDesk {
+        std::int32_t Message(const Box& box) override {
+            shown += box.text;
+            return 0;
+        }
+        std::string shown;
+    } desk;
+    CompanyFile::Report({StoreError::Kind::Failed, "Nothing can be locked."});
+    Refuse(StoreOperation::Lock, {.lock = LockKind::Payroll}, 2, lockUnavailable);
+    EXPECT_FALSE(VXPLock().LockFeature(nullptr, false));
+    EXPECT_FALSE(VXPLock().LockFeature(nullptr, true));
+    EXPECT_EQ(desk.shown, "Nothing can be locked.");
+}
+
 TEST_F(FilingBridge, WarnsOfALockInUseOnlyOnRequest) {
     ScriptedDesk desk;
     Refuse(StoreOperation::Lock, {.lock = LockKind::Payroll}, 2);
