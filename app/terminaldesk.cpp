@@ -145,10 +145,7 @@ bool TerminalDesk::Work(FormDriver& form, WizardDriver* wizard) {
     terminal::PrintWindow(form, wizard);
     const std::string name =
         wizard ? "pane " + std::to_string(wizard->Pane()) : "form " + std::to_string(form.Number());
-    if (!m_answers.Open(name)) {
-        if (!IsAnybodyThere()) std::cout << "Nobody is there to answer, so this window is cancelled.\n";
-        return false;
-    }
+    if (!m_answers.OpenOrCancel(name)) return false;
     if (m_input.IsTerminal() && !std::exchange(m_helpOffered, true))
         std::cout << "Type help to see what you can do here. Ctrl-C cancels the window.\n";
     const std::int32_t panesShown = wizard ? wizard->PanesShown() : 0;
@@ -189,7 +186,7 @@ void TerminalDesk::Page(PageDriver& page) {
     EndLine();
     if (m_cancelling || !m_answers.Failure().empty()) return page.Close();
     m_lastPageEnd = terminal::ShowPage(page, m_answers, m_signIn);
-    m_shownProblem = HttpClient::LastProblem(); // the page has told it
+    m_shownProblem = HttpClient::LastProblem(); // the page viewer has printed it
 }
 
 bool TerminalDesk::Working(const Progress& progress) {

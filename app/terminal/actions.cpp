@@ -171,7 +171,7 @@ void Action::ExpectEnd() const {
 void Action::Type() {
     const std::int16_t field = TakeObject({ObjectKind::Edit, ObjectKind::Choice, ObjectKind::PickList});
     if (!m_rest.empty() && !m_form.Choices(field).empty()) return PickFrom(field);
-    const std::int32_t room = m_form.Room(field); // the form would cut the text without a word
+    const std::int32_t room = m_form.Room(field); // the form would truncate the text silently
     Check(room == 0 || std::ssize(m_rest) <= room, "holds at most " + std::to_string(room) + " characters.");
     Check(m_form.Type(field, m_rest), m_rest.empty() ? "cannot be empty." : "does not take \"" + m_rest + "\".");
 }

@@ -10,10 +10,7 @@ bool AskForAgencySignIn(Answers& answers, Values& values) {
     const std::string window = "dialog agency_sign_in";
     if (values.contains("refused")) std::cout << "The agency refused the sign-in.\n";
     std::cout << "Sign in at the agency " << values["agency"] << " (" << window << ").\n";
-    if (!answers.Open(window)) {
-        if (!answers.IsAnybodyThere()) std::cout << "Nobody is there to answer, so the sign-in is cancelled.\n";
-        return false;
-    }
+    if (!answers.OpenOrCancel(window, "the sign-in is cancelled")) return false;
     values["user"] = answers.Line(window, "User: ").value_or("");
     if (values["user"].empty()) return false;
     values["password"] = answers.SecretLine(window, "Password: ").value_or("");

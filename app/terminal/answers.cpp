@@ -56,6 +56,12 @@ bool Answers::Open(const std::string& window) {
     return m_failure.empty();
 }
 
+bool Answers::OpenOrCancel(const std::string& window, const char* outcome) {
+    if (Open(window)) return true;
+    if (!IsAnybodyThere()) std::cout << "Nobody is there to answer, so " << outcome << ".\n";
+    return false;
+}
+
 void Answers::Notice(const std::string& window) {
     if (HasScriptBegun()) Open(window);
     else ++m_windowsOpened;

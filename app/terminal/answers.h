@@ -20,7 +20,9 @@ public:
     bool IsAnybodyThere();
     // Called when a window opens. Returns whether there is input for it. A script that does not expect it fails.
     bool Open(const std::string& window);
-    // The same for a window that needs no answer, and therefore does not wait for a script to begin.
+    // The same, and prints that the window is cancelled if nobody is there.
+    bool OpenOrCancel(const std::string& window, const char* outcome = "this window is cancelled");
+    // Like Open, for a window that needs no answer, and therefore does not wait for a script to begin.
     void Notice(const std::string& window);
     // The next line for the open window; nothing if it is to be cancelled.
     std::optional<std::string> Line(const std::string& window, const std::string& prompt);

@@ -3,6 +3,7 @@
 #include "app/host/edits.h"
 #include "app/terminal/fields.h"
 #include "app/terminal/words.h"
+#include "host/dialogkit/fields.h"
 #include "host/hostbase/codes.h"
 #include "host/hostbase/states.h"
 #include "host/hostbase/typedamount.h"
@@ -21,7 +22,7 @@
 namespace terminal {
 namespace {
 
-// The values that say what is edited are no fields.
+// Leaves out the values that only identify what is edited.
 Fields FieldsOf(const Values& values) {
     Fields fields;
     for (const auto& [name, text] : values) {
@@ -48,8 +49,6 @@ std::string ObjectionTo(const host::EditResult& result) {
 }
 
 std::string TextOf(DateType32 date) { return date.IsZero() ? "" : DateToString(date, FourDigitYear).str(); }
-
-bool ReadDate(const std::string& text, DateType32& date) { return text.empty() || StringToDate(text, date); }
 
 // --- the list of employees
 
@@ -79,7 +78,7 @@ bool PickEmployees(Answers& answers, const std::string& name, const std::string&
         std::cout << usage << "\n";
     };
     show();
-    if (!OpenDialog(answers, window)) return false;
+    if (!answers.OpenOrCancel(window)) return false;
     while (std::optional<std::string> line = answers.Line(window, window + "> ")) {
         const std::string word = LowerCase(TakeWord(*line));
         const std::int32_t number = ToNumber(*line).value_or(0);

@@ -19,17 +19,11 @@ void Print(const std::string& title, const Fields& fields) {
 
 } // namespace
 
-bool OpenDialog(Answers& answers, const std::string& window) {
-    if (answers.Open(window)) return true;
-    if (!answers.IsAnybodyThere()) std::cout << "Nobody is there to answer, so this window is cancelled.\n";
-    return false;
-}
-
 bool EditFields(Answers& answers, const std::string& name, const std::string& title, Fields& fields,
                 const Accept& accept) {
     const std::string window = "dialog " + name;
     Print(title, fields);
-    if (!OpenDialog(answers, window)) return false;
+    if (!answers.OpenOrCancel(window)) return false;
     while (std::optional<std::string> line = answers.Line(window, window + "> ")) {
         const std::string word = LowerCase(TakeWord(*line));
         if (word == "cancel" || word == "esc") return false;

@@ -20,7 +20,5 @@ using Accept = std::function<std::string()>;
 // A script names the window "dialog NAME". Returns false if it was cancelled.
 bool EditFields(Answers& answers, const std::string& name, const std::string& title, Fields& fields,
                 const Accept& accept);
-// Returns whether there is input for the dialog, from a user or a script. Prints a notice if there is none.
-bool OpenDialog(Answers& answers, const std::string& window);
 
 } // namespace terminal

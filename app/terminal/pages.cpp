@@ -77,7 +77,7 @@ HttpReply Fetch(const PageDriver& page, const PageSignIn& signIn) {
     request.method = request.body.empty() ? "GET" : "POST";
     request.replyLimit = maxPageBytes;
     request.progress = [](HttpPhase, std::uint64_t, std::uint64_t) { return !Interrupted(); };
-    std::istringstream headers(page.Headers()); // their lines end in either way
+    std::istringstream headers(page.Headers()); // their lines end in CR LF or in LF
     for (std::string line; std::getline(headers, line);) {
         if (!Trimmed(line).empty()) request.headers += Trimmed(line) + "\r\n";
     }
@@ -141,10 +141,8 @@ public:
 
     PageEnd Run() {
         if (!Load()) return PageEnd::Failed;
-        if (m_page.IsOpen() && !m_links.empty() && !m_answers.Open(windowName)) {
-            if (!m_answers.IsAnybodyThere()) std::cout << "Nobody is there to answer, so this page is closed.\n";
+        if (m_page.IsOpen() && !m_links.empty() && !m_answers.OpenOrCancel(windowName, "this page is closed"))
             return PageEnd::ClosedByUser;
-        }
         while (m_page.IsOpen() && !m_links.empty()) {
             const std::optional<std::string> line = m_answers.Line(windowName, "page (a link's number, or close)> ");
             const std::string word = LowerCase(line.value_or("close"));
@@ -157,7 +155,7 @@ public:
     }
 
 private:
-    // These return false when a page could not be shown, after telling why.
+    // These return false when a page could not be shown, and print why.
     bool Follow(const std::string& link) {
         const std::string from = m_page.Address();
         const bool local = !HasScheme(from);

@@ -9,6 +9,7 @@
 namespace {
 
 constexpr std::string_view scheme = "vxw:";
+constexpr std::int32_t constrictorDomain = 1; // the only one
 
 // Adds the scheme to a command name that lacks one.
 std::string Full(std::string_view name) {
@@ -23,7 +24,8 @@ VXCommand::VXCommand(const Util::TString& fullName, const Util::TString& descrip
 VXCommand::VXCommand(const Util::TString& fullName, const Util::TString&, const Util::TString&, const Util::TString&,
                      const Util::TString&, const Util::TString& constrictorName, const Util::TString&)
     : m_fullName(Full(fullName)) {
-    if (!constrictorName.IsEmpty()) m_constrictors.emplace_back(constrictorName.c_str(), RefuseWhileFalse, 1);
+    if (!constrictorName.IsEmpty())
+        m_constrictors.emplace_back(constrictorName.c_str(), RefuseWhileFalse, constrictorDomain);
 }
 
 std::int32_t VXCommand::Execute(const CArguments&, const VXCommandMap*) const { return E_FAIL; }

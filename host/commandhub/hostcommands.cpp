@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr std::int32_t pageShown = 1;
+constexpr std::int32_t pageShown = 1, sendContinues = 1; // results of commands
 
 bool IsYes(const std::string& text) {
     return strcasecmp(text.c_str(), "y") == 0 || strcasecmp(text.c_str(), "yes") == 0;
@@ -51,7 +51,7 @@ std::int32_t RunPlugin(const CArguments& arguments, const VXCommandMap*) {
 }
 
 // The plug-in that moves a company to another platform is not installed, so the send continues.
-std::int32_t ContinueSend(const CArguments&, const VXCommandMap*) { return 1; }
+std::int32_t ContinueSend(const CArguments&, const VXCommandMap*) { return sendContinues; }
 
 // Records that a provider's assignment has ended, so that this is not requested again.
 std::int32_t RememberUnassigned(const CArguments& arguments, const VXCommandMap*) {

@@ -78,7 +78,7 @@ struct FormMgrTag {
     void Bind(const FormBind& bind);
     void StartTables();
     void EndTables();
-    void Unbind(); // Unbinds the fields, because the bound values may be destroyed once the form has closed.
+    void Unbind(); // the bound values may be destroyed once the form has closed
     FormObjTag* Find(std::int16_t number) const;
 
     virtual CWizardIF* Wizard() const { return nullptr; }

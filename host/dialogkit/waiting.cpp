@@ -6,16 +6,22 @@
 
 namespace {
 
+constexpr Size textUnit{7, 16}; // in pixels
+constexpr std::int32_t positionsPerUnit = 4;
+constexpr Font boldFont = 1;
+
 std::int32_t openColors = 0;
-std::int32_t lastFont = 0;
+Font lastFont = boldFont;
 
 } // namespace
 
 std::int32_t WaitCursor::m_open = 0;
 
-Size GetFontMetricsPlain() { return {7, 16}; }
+Size GetFontMetricsPlain() { return textUnit; }
 
-std::int32_t FormPosition2PixelH(std::int32_t position, std::int32_t unit) { return position * unit / 4; }
+std::int32_t FormPosition2PixelH(std::int32_t position, std::int32_t unit) {
+    return position * unit / positionsPerUnit;
+}
 
 std::int16_t CreateKolvaColor(std::int32_t, std::int32_t, std::int32_t, std::int16_t) {
     return static_cast<std::int16_t>(++openColors);
@@ -27,7 +33,7 @@ Font GDrawCreateFont(std::int32_t, std::int32_t, const std::string&) { return ++
 
 std::string GetDefFontName() { return "Arial"; }
 
-Font GetKolvaFontBold() { return 1; }
+Font GetKolvaFontBold() { return boldFont; }
 
 std::int32_t OpenColors() { return openColors; }
 

@@ -23,29 +23,37 @@ struct KeyEvent {
 class CWizardIF {
 public:
     virtual ~CWizardIF();
-    virtual void OnButtonClick(FormMgrTag*, std::int16_t, std::int16_t) {}
-    virtual void OnPaneCreated(FormMgrTag*, std::int16_t) {}
+    virtual void OnButtonClick(FormMgrTag*, std::int16_t /*pane*/, std::int16_t /*button*/) {}
+    virtual void OnPaneCreated(FormMgrTag*, std::int16_t /*pane*/) {}
     // The text may be changed in place. Returning false keeps the old value and the focus.
-    virtual bool OnValidateField(std::int16_t, std::int16_t, FormObjTag*, char*, bool, bool) { return true; }
-    virtual bool OnValidatePane(std::int16_t) { return true; }
-    virtual bool OnNext(std::int16_t, std::int16_t&) { return true; } // return true to go on
-    virtual void OnPrev(std::int16_t, std::int16_t&) {}
-    virtual bool OnFinish(std::int16_t) { return true; }
-    virtual bool OnCancel(std::int16_t) { return true; }
-    virtual void OnDataChanged(FormMgrTag*, std::int16_t) {}
-    virtual std::int16_t OnDropListWidth(std::int16_t) { return 0; }
+    virtual bool OnValidateField(std::int16_t /*pane*/, std::int16_t /*field*/, FormObjTag*, char* /*text*/, bool,
+                                 bool /*warn*/) {
+        return true;
+    }
+    // OnValidatePane, OnNext, OnFinish and OnCancel return false to stay on the pane.
+    virtual bool OnValidatePane(std::int16_t /*pane*/) { return true; }
+    virtual bool OnNext(std::int16_t /*pane*/, std::int16_t& /*next*/) { return true; }
+    virtual void OnPrev(std::int16_t /*pane*/, std::int16_t& /*prev*/) {}
+    virtual bool OnFinish(std::int16_t /*pane*/) { return true; }
+    virtual bool OnCancel(std::int16_t /*pane*/) { return true; }
+    virtual void OnDataChanged(FormMgrTag*, std::int16_t /*field*/) {}
+    virtual std::int16_t OnDropListWidth(std::int16_t /*field*/) { return 0; }
     virtual std::int16_t GetFirstPane(std::int16_t pane) { return pane; }
-    // Preset from the form; NoPreviousPane turns Back off, next 0 puts Finish in the place of Next.
-    virtual void SetPrevNextAndHapID(std::int16_t, std::int16_t&, std::int16_t&, std::string&) {}
-    // return true to discard the key
-    virtual bool OnBeforeKey(FormMgrTag*, std::int16_t, std::int16_t, KeyEvent&) { return false; }
-    virtual bool OnBeforeWizardKey(FormMgrTag*, std::int16_t, std::int16_t, KeyEvent&) { return false; }
+    // The neighbours are preset from the form. NoPreviousPane turns Back off; next 0 puts Finish in the place of Next.
+    virtual void SetPrevNextAndHapID(std::int16_t /*pane*/, std::int16_t& /*prev*/, std::int16_t& /*next*/,
+                                     std::string& /*helpTopic*/) {}
+    // The two key handlers return true to discard the key. The second is called while no field has the focus.
+    virtual bool OnBeforeKey(FormMgrTag*, std::int16_t /*pane*/, std::int16_t /*field*/, KeyEvent&) { return false; }
+    virtual bool OnBeforeWizardKey(FormMgrTag*, std::int16_t /*pane*/, std::int16_t /*key*/, KeyEvent&) {
+        return false;
+    }
     virtual void OnFirstTimeSetup() {}
-    virtual bool Editable(std::int16_t) { return true; }
-    virtual void Unlock(std::int16_t) {}
-    virtual bool Lock(std::int16_t) { return true; }
+    virtual bool Editable(std::int16_t /*pane*/) { return true; }
+    virtual void Unlock(std::int16_t /*pane*/) {}
+    virtual bool Lock(std::int16_t /*pane*/) { return true; }
     virtual void DoNext(std::int16_t pane); // shows the pane at once, without validation
-    virtual bool GetFirstPaneTitle(std::int16_t, std::string&) { return false; }
+    virtual bool GetFirstPaneTitle(std::int16_t /*pane*/, std::string& /*title*/) { return false; }
+    // The procedures of the frame and of its panes. Their arguments are those of a FormProc.
     virtual std::int64_t UserFormProc(FormWinTag*, FormEventType, FormObjTag*, std::int16_t, std::int64_t,
                                       std::int64_t) {
         return 0;
@@ -54,15 +62,17 @@ public:
                                          std::int64_t) {
         return 0;
     }
-    virtual bool ShouldEnableFinishBtn(std::int16_t) { return false; }
-    virtual bool ShouldEnableLeaveBtn(std::int16_t) { return false; } // the button reads Leave, not Cancel
-    virtual bool ShouldHideLeaveOrCancelBtn(std::int16_t) { return false; }
-    virtual bool ShouldHideFinishBtn(std::int16_t) { return false; }
-    virtual bool GetHasCustomFinishBtnTitle(std::int16_t, std::string&, std::int16_t&) { return false; }
+    virtual bool ShouldEnableFinishBtn(std::int16_t /*pane*/) { return false; }
+    virtual bool ShouldEnableLeaveBtn(std::int16_t /*pane*/) { return false; } // true labels Cancel as Leave
+    virtual bool ShouldHideLeaveOrCancelBtn(std::int16_t /*pane*/) { return false; }
+    virtual bool ShouldHideFinishBtn(std::int16_t /*pane*/) { return false; }
+    virtual bool GetHasCustomFinishBtnTitle(std::int16_t /*pane*/, std::string& /*title*/, std::int16_t& /*width*/) {
+        return false;
+    }
     virtual bool OnEsc(std::int16_t pane) { return OnCancel(pane); }
     virtual bool IsWizardDirty() { return false; }
 
-    void SetNextDelay(std::int32_t milliseconds); // recorded, no wait
+    void SetNextDelay(std::int32_t milliseconds); // the frame records the delay but never waits
     void CloseWizard();
     void SetWizardTitle(const std::string& title);
 
