@@ -4,6 +4,7 @@
 #include "app/example/names.h"
 #include "app/example/payroll.h"
 #include "app/example/people.h"
+#include "app/example/store.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/companysettings/users.h"
@@ -54,7 +55,7 @@ std::int32_t MakeAccount(const char* name, std::int16_t type, const char* bank =
         account.EditFields().number = accountNumber;
         account.EditFields().ePayKind = EPayAccountChecking;
     }
-    account.WriteToDisk(WriteNew);
+    Store(account, WriteNew);
     return account.GetRecNum();
 }
 
@@ -66,14 +67,14 @@ std::int32_t MakeVendor(const char* name, const char* street, const char* city) 
     vendor.EditFields().city = city;
     vendor.EditFields().state = GetStateTypeFromString("NY");
     vendor.EditFields().zip = "12205";
-    vendor.WriteToDisk(WriteNew);
+    Store(vendor, WriteNew);
     return vendor.GetRecNum();
 }
 
 void MakeWorkersCompCode(const char* name) {
     CWorkersCompCode code(CWorkersCompCode::newRecord);
     code.SetName(name);
-    if (!code.WriteToDisk(WriteNew)) throw StoreError(StoreError::Kind::Failed, "A code could not be stored.");
+    Store(code, WriteNew);
 }
 
 void SetPreferences(const Profile& profile, const Accounts& accounts) {
@@ -142,7 +143,7 @@ void Fill(const Profile& profile, bool directDeposit, const Size& size, const st
     MakeVendor("Flour & Grain Supply", "5 Dock Road", "Troy");
     CClass department(CClass::newRecord);
     department.SetName("Shop");
-    department.WriteToDisk(WriteNew);
+    Store(department, WriteNew);
     company.department = department.GetRecNum();
     for (const char* code : profile.workersCompCodes) MakeWorkersCompCode(code);
 

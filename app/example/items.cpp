@@ -1,6 +1,7 @@
 // The payroll items of the example companies: one or more of every type.
 #include "app/example/items.h"
 
+#include "app/example/store.h"
 #include "host/hostbase/states.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/taxability.h"
@@ -65,7 +66,7 @@ void SetRates(const Items& items) {
         CCPayItem item(record);
         item.SetDefaultAmount(amount);
         if (limit > 0) item.SetLimit(BalFromCents(limit));
-        item.WriteToDisk(WriteChanged);
+        Store(item, WriteChanged);
     };
     set(items.socialSecurity, -Percent(6, 20000), 168'600'00);
     set(items.socialSecurityCompany, Percent(6, 20000), 168'600'00);
@@ -110,7 +111,7 @@ std::int32_t MakeItem(const ItemPlan& plan, const Accounts& accounts, const Comp
     if (plan.place == &Items::tips) item.EditFields().detailType = cashTipsDetailType;
     if (plan.type == AdditionItem) item.SetAdjustGross(1);
     if (plan.special == FederalUnemployment) item.SetFUTA_Credit(1);
-    item.WriteToDisk(stored ? WriteChanged : WriteNew);
+    Store(item, stored ? WriteChanged : WriteNew);
     return item.GetRecNum();
 }
 

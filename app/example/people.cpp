@@ -1,5 +1,6 @@
 #include "app/example/people.h"
 
+#include "app/example/store.h"
 #include "host/companysettings/prefs.h"
 #include "host/hostbase/states.h"
 #include "host/wagecalc/employee.h"
@@ -137,7 +138,7 @@ std::vector<Person> MakePeople(const Size& size, bool directDeposit, DateType32 
             person.inactive = true;
             employee.SetIsHidden(true);
         }
-        employee.WriteToDisk(WriteNew);
+        Store(employee, WriteNew);
         person.record = employee.GetRecNum();
         people.push_back(person);
     }

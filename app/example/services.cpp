@@ -4,6 +4,7 @@
 
 #include "app/example/example.h"
 #include "app/example/names.h"
+#include "app/example/store.h"
 #include "app/host/taxrules.h"
 
 #include "host/companysettings/dynamicprefs.h"
@@ -13,8 +14,8 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/error.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/filemgr.h"
-#include "host/storehost/storefailures.h"
 #include "host/wagecalc/employee.h"
 #include "service/derozurirav.h"
 #include "service/featurestatuschange.h"
@@ -55,15 +56,15 @@ DateType32 LatestPayDate(DateType32 before = {}) {
 // Assigns service IDs to all records of a list and marks them to be sent.
 template <class Element>
 void Number(const EdListTag* list, std::int16_t view) {
-    const FailureWatch access;
+    const ReadWatch reads;
     EdListViewIter records(list, view, ShowInactive);
     Element record;
     for (records.First(record); record.IsValid(); records.Next(record)) {
         record.SetPayrollServiceID();
         record.SetToSend(1);
-        record.WriteToDisk(WriteChanged);
+        Store(record, WriteChanged);
     }
-    if (access.Failed()) throw StoreError(StoreError::Kind::Failed, "The company's records could not be numbered.");
+    if (reads.Failed()) throw StoreError(StoreError::Kind::Failed, "The company's records could not be numbered.");
 }
 
 bool MarkPaycheck(std::uint32_t line, TViewType view) {

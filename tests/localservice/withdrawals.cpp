@@ -87,8 +87,9 @@ TEST_F(Withdrawals, AreNotRepeatedForAPaycheckWhoseStoredRecordIsDamaged) {
 TEST_F(Withdrawals, AnAmountThatCouldOverflowASumIsRefused) {
     OEPayrollRq* const data = Payroll(1);
     OEPayCheck& check = *data->GetPayrollRun(0)->GetPayCheck(0);
-    check.SetAmount(OEPayrollAmount::Read("9223372036854775807").value());
+    check.SetAmount(OEPayrollAmount::Read("92233720368547758.07").value());
     const Reply reply = m_company.SendData(data);
+    ASSERT_EQ(reply.parsed, OEParseGood) << reply.web.status;
     EXPECT_EQ(
         reply.Data().GetMessage(), "The payroll data has an amount that is too large. Correct it and send again.");
     EXPECT_TRUE(m_service.Holdings(m_company.userId).transactions.empty());
