@@ -69,7 +69,6 @@ std::optional<CVfyEmpAmts::PayItems> CVfyEmpAmts::ReadPayItems() {
 void CVfyEmpAmts::Init(const PayItems& items) {
     m_employee.SetRecNum(m_employee.GetRecNum()); // the wizard's panes may have changed the employee
     m_withholdingStates = m_workedStates = {};
-    m_federalWithholding = m_stateWithholding = BalType();
     m_firstDate = m_lastDate = DateType32();
     m_failedCorrection = m_uncheckedTax = m_priorProblem = m_currentProblem = false;
     m_quarterProblems = {};
@@ -187,10 +186,6 @@ void CVfyEmpAmts::AddAmounts(const CVfyLine& line) {
     const auto found = m_items.find(line.item);
     if (found == m_items.end()) return;
     CVfyPayItemAmts& record = found->second;
-    const std::int16_t type = record.item->GetPayItemType();
-    if (type == FederalTaxItem && record.item->GetSpecial() == FederalWithholding)
-        m_federalWithholding = BalAdd(m_federalWithholding, line.amount);
-    if (type == StateWithholdingItem) m_stateWithholding = BalAdd(m_stateWithholding, line.amount);
 
     const auto period = PeriodOf(record.periods, line.date);
     if (period == record.periods.end()) return;

@@ -124,8 +124,6 @@ public:
     bool HasProblemInQuarter(std::int32_t quarter) const;
     bool HasFailedCorrection() const { return m_failedCorrection; } // an adjustment could not be recorded
     bool HasUncheckedTax() const { return m_uncheckedTax; }         // an expected value could not be computed
-    BalType GetFederalWithholding() const { return m_federalWithholding; }
-    BalType GetStateWithholding() const { return m_stateWithholding; }
 
 private:
     struct StateTracker {
@@ -156,7 +154,6 @@ private:
 
     std::map<std::int32_t, CVfyPayItemAmts> m_items; // by index position
     StateTracker m_withholdingStates, m_workedStates;
-    BalType m_federalWithholding, m_stateWithholding;
     DateType32 m_firstDate, m_lastDate; // of the lines; zero without any
 
     bool m_failedCorrection = false;

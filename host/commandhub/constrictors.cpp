@@ -11,7 +11,6 @@ namespace {
 
 struct Sections {
     std::map<std::int32_t, VXMenuSection> known;
-    bool refuse = false;
 
     Sections() {
         using namespace MenuSectionId;
@@ -26,7 +25,7 @@ Sections& AllSections() {
 }
 
 std::uint8_t Bind(VXMenuSection* section, const std::string& name, std::int32_t sense, std::int32_t domain) {
-    if (!section || AllSections().refuse) return 0;
+    if (!section) return 0;
     section->constrictors.emplace_back(name.c_str(), sense, domain);
     return 1;
 }
@@ -109,8 +108,6 @@ std::uint8_t SetConstrictor(VXMenuSection* section, std::uint32_t id, std::int32
 }
 
 void ForgetMenuSection(std::int32_t id) { AllSections().known.erase(id); }
-
-void RefuseConstrictorBindings(bool refuse) { AllSections().refuse = refuse; }
 
 void ResetMenuSections() { AllSections() = {}; }
 

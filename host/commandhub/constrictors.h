@@ -69,7 +69,6 @@ std::uint8_t SetConstrictor(VXMenuSection* section, std::uint32_t id, std::int32
 
 // For tests.
 void ForgetMenuSection(std::int32_t id); // unknown until the next reset
-void RefuseConstrictorBindings(bool refuse);
 void ResetMenuSections();
 
 #pragma GCC visibility pop

@@ -42,10 +42,6 @@ static_assert(sizeof(AContact) == 262);
 
 class CDynamicPrefs {
 public:
-    // Callers put these around the setters of IDs. They may be nested and do nothing.
-    void OpenForUpdate() {}
-    void CloseUpdate() {}
-
     std::int32_t GetTotTargets() const; // transaction lines in the file
     std::int32_t GetTotTrans() const;   // transactions in the file
 

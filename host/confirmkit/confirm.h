@@ -25,15 +25,9 @@ public:
     // The callback that asks the user. It returns 0 if the user overrides the restriction.
     using Asker = std::int32_t (*)(_BOTXNConfirmPayChkDateChangeType kind);
 
-    explicit TXNConfirmUI(std::int32_t formWindow = 0) : m_formWindow(formWindow) {}
-
     std::int32_t ConfirmPayChkDateChange(_BOTXNConfirmPayChkDateChangeType kind) override;
-    std::int32_t GetFormWindow() const { return m_formWindow; }
 
     static void SetAsker(Asker asker);
-
-private:
-    std::int32_t m_formWindow;
 };
 
 #pragma GCC visibility pop

@@ -1,6 +1,7 @@
 #pragma once
 // An amount of money, a number of hours or pieces, or a rate: an integer value and flags that give its unit and say
 // whether it is set.
+#include <compare>
 #include <cstdint>
 
 #pragma GCC visibility push(default)
@@ -36,10 +37,7 @@ std::int64_t BalToCents(BalType amount); // rounded; 0 without a value
 // Compares the numeric values, whatever their kinds; an amount without a value counts as zero.
 std::int32_t BalPickyCompare(BalType a, BalType b, std::int32_t unused = 1);
 inline bool operator==(BalType a, BalType b) { return BalPickyCompare(a, b) == 0; }
-inline bool operator<(BalType a, BalType b) { return BalPickyCompare(a, b) < 0; }
-inline bool operator>(BalType a, BalType b) { return BalPickyCompare(a, b) > 0; }
-inline bool operator<=(BalType a, BalType b) { return BalPickyCompare(a, b) <= 0; }
-inline bool operator>=(BalType a, BalType b) { return BalPickyCompare(a, b) >= 0; }
+inline std::weak_ordering operator<=>(BalType a, BalType b) { return BalPickyCompare(a, b) <=> 0; }
 
 // An amount without a value adds nothing, and the sum has a value as soon as one part has one.
 BalType BalAdd(BalType a, BalType b);

@@ -35,7 +35,6 @@ public:
 
     virtual Module Source() const = 0;
     virtual std::int16_t Number() const = 0;
-    virtual Window GetWindow() const = 0;
     virtual std::string Title() const = 0;
     virtual bool IsOpen() const = 0;
     virtual bool IsVisible() const = 0;
@@ -91,7 +90,6 @@ public:
     virtual bool CanFinish() const = 0;
     virtual std::string LeaveText() const = 0;
     virtual std::string FinishText() const = 0;
-    virtual std::string HelpTopic() const = 0;
 
     virtual bool Next() = 0;
     virtual bool Back() = 0;

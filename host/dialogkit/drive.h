@@ -15,7 +15,6 @@ public:
 
     Module Source() const override { return m_form->def.module; }
     std::int16_t Number() const override { return m_form->def.number; }
-    Window GetWindow() const override { return m_form->window; }
     std::string Title() const override { return m_form->title; }
     bool IsOpen() const override { return m_form->IsOpen(); }
     bool IsVisible() const override { return m_form->visible; }

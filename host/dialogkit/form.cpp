@@ -336,17 +336,6 @@ void FormMgrSaveNClose(FormMgrTag* manager, std::int16_t, std::int32_t, Module) 
 
 void RefuseForm(std::int16_t form, std::int32_t times) { Refused()[form] = times; }
 
-FormWinTag* MakeLooseForm(Module module, std::int16_t number) {
-    const FormDef& def = ResourceForm(module, number);
-    if (!def) return nullptr;
-    auto* form = new FormWinTag(def, {}, nullptr, 0);
-    form->manager = std::make_unique<PlainForm>(*form);
-    form->manager->Build(def.objects, {});
-    return form;
-}
-
-void DeleteLooseForm(FormWinTag* form) { delete form; }
-
 const StateReset stateReset(
     [] {
         ModelessDrivers().clear();

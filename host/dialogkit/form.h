@@ -89,8 +89,5 @@ void FormMgrSaveNClose(FormMgrTag* manager, std::int16_t list, std::int32_t entr
 
 // For tests: the next `times` attempts to create this form fail.
 void RefuseForm(std::int16_t form, std::int32_t times = 1);
-// Creates a form that is never shown, for calling a form procedure without a window.
-FormWinTag* MakeLooseForm(Module module, std::int16_t form);
-void DeleteLooseForm(FormWinTag* form);
 
 #pragma GCC visibility pop

@@ -15,11 +15,10 @@ void FormMgrInval(FormMgrTag* manager);
 CWizardIF* FormMgrGetDataHandle(FormMgrTag* manager); // the wizard, null for a plain form
 FormWinTag* FormMgrGetFormWin(FormMgrTag* manager);
 
-// Identifies an object by its handle, or by its form or manager and its number: ObjShow({form, FormButton::Ok}). A
+// Identifies an object by its form or manager and its number: ObjShow({form, FormButton::Ok}). A
 // missing object ignores changes and reads as empty; ObjExists detects it.
 class ObjectPlace {
 public:
-    ObjectPlace(FormObjTag* object) : object(object) {}
     ObjectPlace(FormWinTag* form, std::int16_t number) : object(FormWinGetObjHandle(form, number)) {}
     ObjectPlace(FormMgrTag* manager, std::int16_t number) : object(FormMgrGetObjHandle(manager, number)) {}
     FormObjTag* object;

@@ -57,11 +57,6 @@ public:
               else return std::make_shared<BoundValue<T>>(&(static_cast<Row*>(row)->*member), 0);
           }) {}
     // These take the member's offset in the row, as offsetof gives it.
-    static Column Text(std::size_t offset, std::int64_t width, std::int32_t format = 0) {
-        return Column(format, [offset, width](void* row) -> std::shared_ptr<FieldValue> {
-            return std::make_shared<BoundBuffer>(static_cast<char*>(row) + offset, width);
-        });
-    }
     template <class T>
     static Column At(std::size_t offset, std::int32_t format = 0) {
         return Column(format, [offset](void* row) -> std::shared_ptr<FieldValue> {

@@ -10,7 +10,7 @@ const FOTxlTag::Row* FOTxlTag::At(std::int32_t row) const {
     return row >= 0 && row < m_handle.count ? &m_rows[static_cast<std::size_t>(row)] : nullptr;
 }
 
-TxList* FOTxlGetTxListHandle(FOTxlTag* list) { return list && !list->m_hidden ? &list->m_handle : nullptr; }
+TxList* FOTxlGetTxListHandle(FOTxlTag* list) { return list ? &list->m_handle : nullptr; }
 
 bool FOTxlGetCheck(FOTxlTag* list, std::int32_t row) {
     const FOTxlTag::Row* found = list ? list->At(row) : nullptr;

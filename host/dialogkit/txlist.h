@@ -16,7 +16,6 @@ public:
 
     FOTxlTag() = default;
     explicit FOTxlTag(std::vector<Row> rows);
-    void HideList() { m_hidden = true; } // for tests: its handle is null
 
 private:
     friend TxList* FOTxlGetTxListHandle(FOTxlTag* list);
@@ -26,10 +25,9 @@ private:
 
     std::vector<Row> m_rows;
     TxList m_handle;
-    bool m_hidden = false;
 };
 
-TxList* FOTxlGetTxListHandle(FOTxlTag* list); // null, or with its row count
+TxList* FOTxlGetTxListHandle(FOTxlTag* list); // with its row count; null if `list` is null
 bool FOTxlGetCheck(FOTxlTag* list, std::int32_t row);
 std::int32_t FOTxlGetRecNum(FOTxlTag* list, std::int32_t row); // 0 for a row that is not there
 

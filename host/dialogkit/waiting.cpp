@@ -15,8 +15,6 @@ Font lastFont = boldFont;
 
 } // namespace
 
-std::int32_t WaitCursor::m_open = 0;
-
 Size GetFontMetricsPlain() { return textUnit; }
 
 std::int32_t FormPosition2PixelH(std::int32_t position, std::int32_t unit) {

@@ -8,17 +8,12 @@
 
 #pragma GCC visibility push(default)
 
-// Shows the wait cursor for as long as an instance exists.
+// Marks a scope in which the application shows the wait cursor. The desk has no cursor, so it does nothing.
 class WaitCursor {
 public:
-    WaitCursor() { ++m_open; }
-    ~WaitCursor() { --m_open; }
+    WaitCursor() {}
     WaitCursor(const WaitCursor&) = delete;
     WaitCursor& operator=(const WaitCursor&) = delete;
-    static std::int32_t Open() { return m_open; }
-
-private:
-    static std::int32_t m_open;
 };
 
 Window WMFrontWindow(); // the frontmost visible form, or 0 if there is none

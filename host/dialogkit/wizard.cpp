@@ -116,7 +116,6 @@ public:
     std::shared_ptr<FormWinTag> window;
     Buttons buttons;
     std::int16_t pane = 0;
-    std::string help;
     std::int32_t delay = 0;
     std::int32_t panesShown = 0;
 
@@ -141,7 +140,6 @@ public:
     bool CanFinish() const override { return m_frame.buttons.finish; }
     std::string LeaveText() const override { return m_frame.buttons.leave ? m_frame.buttons.leaveText : ""; }
     std::string FinishText() const override { return m_frame.buttons.finishText; }
-    std::string HelpTopic() const override { return m_frame.help; }
 
     bool Next() override {
         return Do(m_frame.buttons.next, [this] { return m_frame.Next(); });
@@ -232,7 +230,7 @@ void WizardFrame::Show(std::int16_t number) {
     pane = number;
     m_prev = def->prev;
     m_next = def->next;
-    help.clear();
+    std::string help; // the desk shows no help topics
     wizard.SetPrevNextAndHapID(pane, m_prev, m_next, help);
 
     window->manager->Unbind();

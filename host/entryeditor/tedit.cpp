@@ -23,7 +23,6 @@ bool TEditTag::Fill(std::uint32_t trans) {
     m_onRollback.Clear();
     m_trans = m_stored = found;
     m_hasStored = true;
-    m_type = existingTrans;
     return !locked || Lock(); // a lock that was taken before the fill now applies to this transaction
 }
 
@@ -67,10 +66,9 @@ bool TEditTag::Reread() {
 
 // Call this before m_stored is replaced.
 void TEditTag::RestoreOnRollback() {
-    m_onRollback.Add([this, before = m_stored, hadStored = m_hasStored, type = m_type] {
+    m_onRollback.Add([this, before = m_stored, hadStored = m_hasStored] {
         m_stored = before;
         m_hasStored = hadStored;
-        m_type = type;
         if (!m_hasStored) m_lock.Release(); // its number will be given to another transaction
         else if (!m_locked) m_stored.GetTarget(0)->SetReadUnderLock(false);
     });
@@ -91,7 +89,6 @@ bool TEditTag::Store() {
         m_stored = m_trans;
         m_stored.GetTarget(0)->SetReadUnderLock(held);
         m_hasStored = true;
-        m_type = existingTrans;
         if (held && !m_lock) m_lock = TakeTransLock(GetRecNum(), nullptr); // now it has a number to lock
     }
     if (!held) Unlock();
@@ -153,10 +150,6 @@ std::int32_t PostValidateTrans(TEditTag*, TEditObjIDsTag&) { return 0; }
 
 bool TEditGetInternalLocks(TEditTag* edit, std::int32_t) {
     return TakeRefusal("TEditGetInternalLocks") == 0 && edit && edit->LockInternal();
-}
-
-void TEditReleaseInternalLocks(TEditTag* edit) {
-    if (edit) edit->UnlockInternal();
 }
 
 bool AddTargetForLiabAdjust(TEditTag* edit, const CCalcPayItem& item, const BalType& tax, DateType32 date,

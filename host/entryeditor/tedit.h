@@ -20,8 +20,7 @@ public:
     TEditTag(const TEditTag&) = delete;
     TEditTag& operator=(const TEditTag&) = delete;
 
-    void SetType(std::int32_t type) { m_type = type; }
-    std::int32_t GetType() const { return m_type; }
+    void SetType(std::int32_t) {} // a transaction is new for as long as the buffer has no stored version
     TViewType GetView() const { return m_trans.GetMaster()->Fields().view; }
     void SetView(TViewType view) { m_trans.GetMaster()->Fields().view = view; }
     std::uint32_t GetRecNum() const { return m_trans.GetMaster()->GetRecNum(); }
@@ -31,7 +30,6 @@ public:
     TransTag* GetTrans();
     // Returns the stored version from before this change, for reading only; null for a new transaction.
     TransTag* GetStoredTrans() { return m_hasStored ? &m_stored : nullptr; }
-    const TransTag* GetStoredTrans() const { return m_hasStored ? &m_stored : nullptr; }
 
     // Returns the current record without calling the OnRead callback.
     TransTag& Current() { return m_trans; }
@@ -59,7 +57,6 @@ private:
     bool Reread();
     void RestoreOnRollback();
 
-    std::int32_t m_type = newTrans;
     TransTag m_trans, m_stored;
     bool m_hasStored = false;
     bool m_locked = false;
@@ -89,8 +86,7 @@ struct TEditObjIDsTag {
 };
 std::int32_t PreValidateTrans(TEditTag* edit, TEditObjIDsTag& context); // negative without view or date
 std::int32_t PostValidateTrans(TEditTag* edit, TEditObjIDsTag& context);
-bool TEditGetInternalLocks(TEditTag* edit, std::int32_t option = 0);
-void TEditReleaseInternalLocks(TEditTag* edit);
+bool TEditGetInternalLocks(TEditTag* edit, std::int32_t option = 0); // held until the buffer is freed
 
 // Adds the item's line or pair. The item's wage base and taxable wages are the amounts by which these change. A
 // positive `tax` means more tax, whether the employee or the company pays it.

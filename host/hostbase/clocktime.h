@@ -15,7 +15,6 @@ Util::TString GetVXSystemTimeString(); // now as "YYYYMMDDhhmmss.000", UTC
 
 class SystemTimeAndTimeTConverter {
 public:
-    static void ClassInit() {}
     static std::uint32_t time();
     static std::uint32_t timestamp(Util::TextView text); // parses GetVXSystemTimeString's format; 0 on failure
     static std::tm gmtime(std::uint32_t seconds);

@@ -21,7 +21,6 @@ using EmployeeGenderType = std::int32_t;
 using VXPSeasonalType = std::int32_t;
 using VXPPayPeriod = std::int32_t;
 using VXPSickVacStatusType = std::int32_t;
-using VXPEmpW4FedFilingYear = std::int32_t;
 } // namespace VxEnumerations
 
 // The application's number of a payroll service.

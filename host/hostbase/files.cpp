@@ -113,13 +113,6 @@ std::int32_t GlueWrite(GlueFileHandle file, const void* from, std::uint32_t& cou
 
 std::int32_t GlueClose(GlueFileHandle file) { return close(file) == 0 ? 0 : ErrorAt({}); }
 
-std::int32_t GlueGetSize(GlueFileHandle file, std::uint32_t& out) {
-    struct stat facts {};
-    if (fstat(file, &facts) != 0) return ErrorAt({});
-    out = static_cast<std::uint32_t>(std::min<off_t>(facts.st_size, UINT32_MAX));
-    return 0;
-}
-
 std::int32_t GlueCreate(const GlueFSSpecTag& spec, std::int32_t) {
     if (const std::int32_t error = Refused()) return error;
     return CreateNewFile(spec.GetPath().c_str()) ? 0 : static_cast<std::int32_t>(GetLastError());

@@ -20,7 +20,6 @@ std::int32_t GlueOpen(const GlueFSSpecTag& spec, std::int32_t kind, GlueFileHand
 std::int32_t GlueRead(GlueFileHandle file, void* to, std::uint32_t& count);
 std::int32_t GlueWrite(GlueFileHandle file, const void* from, std::uint32_t& count);
 std::int32_t GlueClose(GlueFileHandle file);
-std::int32_t GlueGetSize(GlueFileHandle file, std::uint32_t& out);
 std::int32_t GlueCreate(const GlueFSSpecTag& spec, std::int32_t type);
 std::int32_t GlueDelete(const GlueFSSpecTag& spec);
 std::int32_t GlueForceDelete(const GlueFSSpecTag& spec); // also deletes a read-only file
@@ -46,7 +45,6 @@ public:
     GlueFile(const GlueFile&) = delete;
     GlueFile& operator=(const GlueFile&) = delete;
     explicit operator bool() const { return m_error == 0; }
-    std::int32_t Error() const { return m_error; }
     GlueFileHandle Handle() const { return m_handle; }
 
 private:

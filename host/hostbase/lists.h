@@ -67,8 +67,6 @@ private:
     std::int32_t m_next = 0;
 };
 template <class T>
-using UListIteratorType = ListIterator<UListType<T>, T>;
-template <class T>
 using USortListIterator = ListIterator<USortListType<T>, T>;
 
 #pragma GCC visibility pop

@@ -1,10 +1,8 @@
 #include "host/hostbase/locks.h"
 
-#include "host/small/statereset.h"
-
 namespace {
-std::int32_t retryCount = 3;
-std::int32_t retryDelay = 500;
+constexpr std::int32_t retryCount = 3;
+constexpr std::int32_t retryDelayMs = 500;
 } // namespace
 
 Util::TString WhoHasTheLock(const LockReturnInfoType& info) { return LockHolderName(info.holder); }
@@ -26,11 +24,7 @@ bool CRecordLock::AcquireLock(LockReturnInfoType* info, std::int32_t file, std::
 }
 
 std::int32_t CInternalLock::GetInternalLockRetryCount() { return retryCount; }
-std::int32_t CInternalLock::GetInternalLockDelayMs() { return retryDelay; }
-void CInternalLock::SetInternalLockRetry(std::int32_t count, std::int32_t delayMs) {
-    retryCount = count;
-    retryDelay = delayMs;
-}
+std::int32_t CInternalLock::GetInternalLockDelayMs() { return retryDelayMs; }
 
 bool ASingleUserOnlyFeature::AcquireLock(std::int32_t feature) {
     LockHold hold = TakeLock({LockKind::Feature, 0, static_cast<std::uint32_t>(feature)}, nullptr);
@@ -53,6 +47,3 @@ TargLock* TargLockList::Add(LockReturnInfoType* info, std::uint32_t line, std::i
 }
 
 TargLock* TargLockList::GetLockForTarg(std::uint32_t line) const { return Find(line); }
-
-const StateReset retryCountReset = StateReset::ToLoadTimeValue(retryCount);
-const StateReset retryDelayReset = StateReset::ToLoadTimeValue(retryDelay);

@@ -62,7 +62,6 @@ public:
 struct CInternalLock {
     static std::int32_t GetInternalLockRetryCount();
     static std::int32_t GetInternalLockDelayMs();
-    static void SetInternalLockRetry(std::int32_t count = 3, std::int32_t delayMs = 500);
 };
 
 namespace SingleUserFeature {
@@ -73,7 +72,6 @@ enum : std::int32_t { PayrollCheckup = 52, SignUp = 56, WorkersCompWizard = 60 }
 class ASingleUserOnlyFeature {
 public:
     bool AcquireLock(std::int32_t feature);
-    void Release() { m_hold.Release(); }
 
 private:
     LockHold m_hold;

@@ -41,10 +41,6 @@ Util::TString Money2Str(const BalType& amount, std::uint32_t flags) {
     return text;
 }
 
-void Money2Str(char* out, const BalType& amount, std::uint32_t flags) {
-    CopyText(out, amountBufferSize, Money2Str(amount, flags));
-}
-
 void Float2String(float value, char* out, std::int32_t) {
     char digits[64] = {};
     // Uses the shortest digits that round-trip, so that 7.65 shows no binary rounding error.

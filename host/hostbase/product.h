@@ -16,7 +16,6 @@ inline constexpr std::int32_t IniCheckForPatches = 2;
 // Returns a numbered value of the data settings file. Only the entry IniCheckForPatches of IniPayrollList exists.
 Util::TString ReadIniString(std::int32_t list, std::int32_t entry, Util::TextView fallback);
 
-using CResString = Util::TString;
 void UtilGetProdName(Util::TString& out, bool, bool, bool);
 
 struct CVXSysVersion {

@@ -53,7 +53,6 @@ struct DQEWrapper::Impl {
 DQEWrapper::DQEWrapper(bool) : m_impl(std::make_unique<Impl>()) {}
 DQEWrapper::~DQEWrapper() = default;
 DQEWrapper::DQEWrapper(DQEWrapper&&) noexcept = default;
-DQEWrapper& DQEWrapper::operator=(DQEWrapper&&) noexcept = default;
 
 void DQEWrapper::SetTrans(std::int32_t kind) {
     if (kind == RowKind::WithDrafts) m_impl->spec.drafts = true;

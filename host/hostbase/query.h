@@ -79,7 +79,6 @@ public:
     explicit DQEWrapper(bool = false);
     ~DQEWrapper();
     DQEWrapper(DQEWrapper&&) noexcept;
-    DQEWrapper& operator=(DQEWrapper&&) noexcept;
 
     // Adds a RowKind. A query that sets none takes the kinds that its columns name (see ColumnId::Of).
     void SetTrans(std::int32_t kind);
@@ -113,7 +112,6 @@ public:
     std::uint32_t GetUnsignedLong(std::int32_t column) const { return static_cast<std::uint32_t>(GetInt(column)); }
     std::uint32_t GetTransPtrType(std::int32_t column) const { return GetUnsignedLong(column); }
     std::int16_t GetSmallInt(std::int32_t column) const { return static_cast<std::int16_t>(GetInt(column)); }
-    bool GetBool(std::int32_t column) const { return GetInt(column) != 0; }
     DateType32 GetDateType(std::int32_t column) const { return DateType32::FromRaw(GetUnsignedLong(column)); }
     Util::TString GetText(std::int32_t column) const;
     // An amount with its state byte from another column, or DQE::NoStateColumn.

@@ -57,16 +57,13 @@ TVQExperimentHelper& TVQExperimentHelper::getInstance() {
     return helper;
 }
 
-std::int32_t TVQExperimentHelper::getValue(std::int32_t) const { return m_value; }
+std::int32_t TVQExperimentHelper::getValue(std::int32_t) const { return 0; }
 
 bool TVQExperimentHelper::IsFeatureAvailableInTvq(const Util::TString& experiment, std::int32_t value) const {
     const auto found = m_values.find(experiment);
     return found != m_values.end() && found->second == value;
 }
 
-void TVQExperimentHelper::Clear() {
-    m_values.clear();
-    m_value = 0;
-}
+void TVQExperimentHelper::Clear() { m_values.clear(); }
 
 const StateReset stateReset([] { TVQExperimentHelper::getInstance().Clear(); });

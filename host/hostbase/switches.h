@@ -25,17 +25,15 @@ class TVQExperimentHelper {
 public:
     static TVQExperimentHelper& getInstance();
 
-    std::int32_t getValue(std::int32_t number) const;
+    std::int32_t getValue(std::int32_t number) const; // always 0
     bool IsFeatureAvailableInTvq(const Util::TString& experiment, std::int32_t value) const;
 
     // For the program and tests: the value that this installation has in an experiment.
     void Set(const std::string& experiment, std::int32_t value) { m_values[experiment] = value; }
-    void SetValue(std::int32_t value) { m_value = value; }
     void Clear();
 
 private:
     std::map<std::string, std::int32_t> m_values;
-    std::int32_t m_value = 0;
 };
 
 #pragma GCC visibility pop

@@ -62,8 +62,6 @@ void FreeTCrit(TCritType* criteria) {
 
 TCritType TCritEditNew() { return {}; }
 
-void EditToCrit(const TCritType& from, TCritType* to) { *to = from; }
-
 bool GetLatestTransDate(DateType32& date) try {
     if (!CompanyFile::Active()) return false;
     Statement statement("SELECT max(date) FROM trans WHERE isDraft = 0");

@@ -30,7 +30,6 @@ struct FreeTCritCall {
 using TCritHolder = std::unique_ptr<TCritType, FreeTCritCall>;
 
 TCritType TCritEditNew();
-void EditToCrit(const TCritType& from, TCritType* to);
 
 // Gets the date of the latest transaction; returns false if there is none.
 bool GetLatestTransDate(DateType32& date);

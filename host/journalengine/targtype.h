@@ -74,8 +74,6 @@ public:
     std::uint32_t GetRecNum() const { return m_recNum; }
     std::uint32_t GetMasterRecNum() const { return m_master->m_recNum; }
     std::uint32_t GetSourceTargNum() const; // line 0's record number
-    bool IsPayrollPmt() const { return ViewIsPayment(GetView()); }
-    bool IsPayrollAccrual() const { return ViewIsAccrual(GetView()); }
     // For line 0 of a stored record: whether it was read again while the write lock was held.
     bool GetReadUnderLock() const { return m_readUnderLock; }
     void SetReadUnderLock(bool under) { m_readUnderLock = under; }
@@ -132,9 +130,6 @@ public:
     }
     BalType GetTipsWageBase() const { return m_line.tipsWageBase; }
     std::int32_t SetTipsWageBase(const BalType& amount) { return SetField(&LineRecord::tipsWageBase, amount); }
-    BalType GetQuantity() const { return m_line.quantity; }
-    std::int32_t SetQuantity(const BalType& quantity) { return SetField(&LineRecord::quantity, quantity); }
-    TimeType GetHours() const { return m_line.hours; }
     std::int32_t SetHours(TimeType hours) { return SetField(&LineRecord::hours, hours); }
     CClass GetClass() const;
     std::int32_t SetClass(const CClass& payClass);

@@ -63,7 +63,6 @@ public:
     CAccnt GetStoredVersion() const { return CAccnt(GetRecNum()); }
     static CAccnt FindSpecial(std::int16_t kind, std::int32_t action = 0, std::int32_t = 0, void* currency = nullptr);
 
-    const AccountRecord& Fields() const { return *m_account; }
     AccountRecord& EditFields() { return m_account.Edit(); }
 
 protected:

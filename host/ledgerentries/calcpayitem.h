@@ -41,11 +41,9 @@ public:
 
     void SetPayItem(const CCPayItem& item);
     void SetCurItem(const CCPayItem& item) { SetPayItem(item); }
-    const CCPayItem& GetPayItem() const { return *this; }
-    void SetRate(BalType newRate, ChangeCallback* = nullptr);      // on a salary line also sets the amount
-    void SetDiskIndex(std::int16_t index) { m_diskIndex = index; } // 3 = the employee's stored setup has the item
-    std::int16_t GetDiskIndex() const { return m_diskIndex; }
-    void SetMemos(); // sets the standard memo on a direct-deposit line
+    void SetRate(BalType newRate, ChangeCallback* = nullptr); // on a salary line also sets the amount
+    void SetDiskIndex(std::int16_t) {}                        // only the application's paycheck editor needs the index
+    void SetMemos();                                          // sets the standard memo on a direct-deposit line
 
     bool AddToGross(const CCPayItem& tax) const { return AffectsTax(tax.GetRecNum()); }
     bool AffectsOnServiceTax() const;
@@ -56,7 +54,6 @@ public:
                                                           std::int32_t, BalType& tax) const;
 
 private:
-    std::int16_t m_diskIndex = 0;
 };
 
 #pragma GCC visibility pop

@@ -35,7 +35,6 @@ public:
     CItem() : CItem(0) {}
     explicit CItem(std::int32_t record, std::int32_t = 1) { Start(record); }
     std::int32_t GetListType() const override;
-    std::int16_t GetType() const { return m_item->type; }
     void SetType(std::int16_t type) { m_item.Set(&ItemRecord::type, type); }
 
 protected:
@@ -58,8 +57,6 @@ public:
     // Finds the code for work that needs no insurance. If the company has none, it returns false and `out` is invalid.
     static bool GetExemptCode(CWorkersCompCode& out);
     void DumpRateHistory() const; // to the trace log
-    const WorkersCompRecord& Fields() const { return *m_code; }
-    WorkersCompRecord& EditFields() { return m_code.Edit(); }
 
 protected:
     RecordPart* Part(std::int32_t index) override { return index == 0 ? &m_code : nullptr; }
@@ -77,7 +74,6 @@ struct SalesRepRecord : ListRecord {
 // A sales rep's name is the initials; two reps may have the same ones.
 class CSalesRep : public CAbstractEdListElement {
 public:
-    CSalesRep() : CSalesRep(0) {}
     explicit CSalesRep(std::int32_t record, std::int32_t = 1) { Start(record); }
     std::int32_t GetListType() const override;
     void SetInitials(Util::TextView text) { SetName(text); }

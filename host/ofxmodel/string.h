@@ -25,7 +25,6 @@ public:
     friend bool operator==(const OEString& text, const char* other) { return text.m_text == (other ? other : ""); }
 
     bool IsEmpty() const { return m_text.empty(); }
-    void Clear() { m_text.clear(); }
     std::uint32_t GetLength() const { return static_cast<std::uint32_t>(m_text.size()); }
     const char* GetText() const { return m_text.c_str(); }
     std::string_view View() const { return m_text; }

@@ -345,10 +345,6 @@ std::int32_t CBeginBal::IsClass(const char* name) const {
 
 bool CBeginBal::Accepts(const TransRecord& head) const { return head.view == TVIEW_BEGINBALCHECK; }
 
-std::int32_t CBeginBal::SetMarkingExempt(bool exempt) {
-    return Set("SetMarkingExempt", &TransRecord::markingExempt, exempt);
-}
-
 std::int32_t CBeginBal::SetAccountNotFound(bool missing) {
     return Set("SetAccountNotFound", &TransRecord::accountNotFound, missing);
 }

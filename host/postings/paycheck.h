@@ -93,7 +93,6 @@ public:
     std::int32_t SetSickHoursAccrued(TimeType hours);
     TimeType GetVacationHoursAccrued() const { return Head().vacationAccrued; }
     std::int32_t SetVacationHoursAccrued(TimeType hours);
-    bool GetFromCancelledRun() const { return Head().cancelledRun; }
     std::int32_t SetFromCancelledRun(bool cancelled);
 
 protected:
@@ -113,8 +112,6 @@ public:
     BalType GetNetAmount() override { return GetAmount(); }
 
     bool IsMarkingExempt() const { return Head().markingExempt; }
-    std::int32_t SetMarkingExempt(bool exempt);
-    bool GetAccountNotFound() const { return Head().accountNotFound; }
     std::int32_t SetAccountNotFound(bool missing);
 
 protected:

@@ -7,12 +7,9 @@
 #include "host/postings/epayrules.h"
 #include "host/postings/liability.h"
 #include "host/postings/paycheck.h"
-#include "host/small/statereset.h"
 #include "host/storehost/failedreads.h"
 
 namespace {
-
-bool okToCreateBlankCheck = false;
 
 // The amounts that voiding sets to zero on every line.
 constexpr BalType LineRecord::*voidedAmounts[] = {
@@ -141,9 +138,3 @@ std::int32_t CTransaction::GetNumLines() { return m_edit->GetTrans()->GetNumTarg
 TargType* CTransaction::GetLine(std::int32_t index) { return m_edit->GetTrans()->GetTarget(index); }
 
 Util::TString CTransaction::GetListID() const { return Util::FormatText("%lu-%lu", GetRecNum(), GetTimeStamp()); }
-
-void CPayrollTransaction::SetOkToCreateBlankCheck() { okToCreateBlankCheck = true; }
-void CPayrollTransaction::ResetOkToCreateBlankCheck() { okToCreateBlankCheck = false; }
-bool CPayrollTransaction::GetOkToCreateBlankCheck() { return okToCreateBlankCheck; }
-
-const StateReset stateReset(CPayrollTransaction::ResetOkToCreateBlankCheck);

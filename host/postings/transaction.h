@@ -154,10 +154,9 @@ private:
 
 class CPayrollTransaction : public CTransaction {
 public:
-    // The flag is process-wide.
-    static void SetOkToCreateBlankCheck();
-    static void ResetOkToCreateBlankCheck();
-    static bool GetOkToCreateBlankCheck();
+    // These do nothing: a blank check can always be created.
+    static void SetOkToCreateBlankCheck() {}
+    static void ResetOkToCreateBlankCheck() {}
 
 protected:
     using CTransaction::CTransaction;

@@ -31,9 +31,9 @@ struct ElEntry {
 
 class CElComponent {
 public:
-    CElComponent(std::int32_t dictionary, std::int32_t type, std::int32_t count, Module texts, EdListTag* list,
+    CElComponent(std::int32_t dictionary, std::int32_t type, std::int32_t count, Module /*texts*/, EdListTag* list,
                  std::int32_t)
-        : m_dictionary(dictionary), m_type(type), m_count(count), m_texts(texts), m_list(list) {}
+        : m_dictionary(dictionary), m_type(type), m_count(count), m_list(list) {}
     CElComponent(const CElComponent&) = delete;
 
     // The order of the virtual functions is fixed. Those with empty defaults are for the application's own components.
@@ -60,7 +60,6 @@ public:
 
     std::int32_t Dictionary() const { return m_dictionary; }
     std::int32_t Type() const { return m_type; }
-    Module Texts() const { return m_texts; }
     EdListTag* List() const { return m_list; }
     std::span<const ElEntry> Entries() const { return m_entries; }
 
@@ -68,7 +67,6 @@ private:
     std::int32_t m_dictionary;
     std::int32_t m_type;
     std::int32_t m_count; // the highest entry number
-    Module m_texts;
     EdListTag* m_list;
     std::vector<ElEntry> m_entries;
 };

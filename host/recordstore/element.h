@@ -75,7 +75,6 @@ public:
     // Fails if another process holds the lock. On success the stored record is read again, keeping the fields that were
     // set on the object. Always succeeds for a new record, which has no number yet that another user could lock.
     bool AcquireWriteLock(LockReturnInfoType* info = nullptr);
-    bool AcquireUseLock(LockReturnInfoType* info = nullptr) { return AcquireWriteLock(info); }
     bool HoldsWriteLock() const { return m_locked; }
 
     bool WriteToDisk(std::int32_t flag); // a WriteFlag

@@ -104,10 +104,6 @@ std::unique_ptr<CAbstractEdListElement> MakeListElement(const EdListTag* list, s
     return kind && kind->make ? kind->make(record) : nullptr;
 }
 
-CAbstractEdListElement* EdListInstantiateClass(const EdListTag* list, std::int32_t record, std::int32_t) {
-    return MakeListElement(list, record).release();
-}
-
 void SetReportsListCount(std::int32_t count) { reportsCount = count; }
 
 // ---- locking a list

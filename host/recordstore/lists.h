@@ -67,8 +67,6 @@ Util::TString EdListGetListName(const EdListTag* list, std::int32_t = 0);
 Util::TString EdListGetUnqualifiedName(Util::TextView fullName); // the part after the last ":"
 // Creates an object of the list's record class; returns null if the list has none.
 std::unique_ptr<CAbstractEdListElement> MakeListElement(const EdListTag* list, std::int32_t record);
-CAbstractEdListElement* EdListInstantiateClass(const EdListTag* list, std::int32_t record,
-                                               std::int32_t feature); // the caller deletes it
 
 void SetReportsListCount(std::int32_t count); // sets the entry count of the reports list, which has no records
 

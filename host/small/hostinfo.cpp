@@ -16,7 +16,6 @@ namespace {
 
 struct State {
     License license;
-    std::int32_t remindersOff = 0;
     std::string toBackUp;
     std::vector<std::string> backups;
 };
@@ -58,11 +57,9 @@ Util::TString LicenseUtility::GetFlavor() { return Util::TString(Info().license.
 
 void SetLicense(License license) { Info().license = std::move(license); }
 
-void DisableReminders() { ++Info().remindersOff; }
+void DisableReminders() {}
 
-void EnableReminders(std::int32_t) { --Info().remindersOff; }
-
-std::int32_t RemindersDisabled() { return Info().remindersOff; }
+void EnableReminders(std::int32_t) {}
 
 void AuditTrailSave::BackupCompanyFile(GlueFSSpecTag* file) { Info().toBackUp = file ? file->GetPath() : ""; }
 

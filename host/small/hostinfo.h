@@ -23,9 +23,9 @@ struct License {
 };
 void SetLicense(License license); // {} restores the default
 
+// These do nothing: the host layer shows no reminders of its own.
 void DisableReminders();
 void EnableReminders(std::int32_t);
-std::int32_t RemindersDisabled(); // DisableReminders calls not yet matched by EnableReminders
 
 // A backup takes two steps: BackupCompanyFile selects the file, and DoBackup writes the copy beside it.
 class AuditTrailSave {

@@ -45,12 +45,6 @@ Statement& Statement::BindBytes(int place, std::string_view bytes) {
     return *this;
 }
 
-Statement& Statement::BindNull(int place) {
-    sqlite3_stmt* handle = Begun(*m_prepared);
-    Check(sqlite3_bind_null(handle, place), handle);
-    return *this;
-}
-
 bool Statement::Step() {
     if (!m_prepared->handle) throw StoreError(StoreError::Kind::NoFile, "The company file was closed meanwhile.");
     return ActiveDatabase()->Step(*m_prepared);

@@ -30,7 +30,6 @@ public:
     Statement& Bind(int place, std::string_view text);
     Statement& Bind(int place, const char* text) { return Bind(place, std::string_view(text)); }
     Statement& BindBytes(int place, std::string_view bytes);
-    Statement& BindNull(int place);
 
     // Returns true for each row, then false until the statement is reset. One call runs a statement without rows.
     bool Step();

@@ -1,15 +1,6 @@
 #include "host/wageassets/resourceloader.h"
 
-#include "host/small/statereset.h"
-
-namespace {
-
-constinit bool refused = false;
-
-}
-
 bool ExternalResourceLoader::Load() {
-    if (refused) return false;
     ++m_loads;
     return true;
 }
@@ -17,7 +8,3 @@ bool ExternalResourceLoader::Load() {
 void ExternalResourceLoader::Release() {
     if (m_loads > 0) --m_loads;
 }
-
-void ExternalResourceLoader::Refuse(bool refuse) { refused = refuse; }
-
-const StateReset stateReset([] { refused = false; });

@@ -8,17 +8,14 @@ class ExternalResourceLoader {
 public:
     static constexpr std::int32_t WizardForms = 8; // the set with the forms of the payroll wizards
 
-    explicit ExternalResourceLoader(std::int32_t set) : m_set(set) {}
+    explicit ExternalResourceLoader(std::int32_t /*set*/) {}
 
-    bool Load(); // pair with Release; returns false if the set is not available
+    bool Load(); // pair with Release; always succeeds, because all sets are built in
     void Release();
 
-    std::int32_t GetSet() const { return m_set; }
     std::int32_t Loads() const { return m_loads; } // not released yet
-    static void Refuse(bool refuse);               // for tests: Load returns false
 
 private:
-    std::int32_t m_set;
     std::int32_t m_loads = 0;
 };
 

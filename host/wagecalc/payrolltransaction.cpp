@@ -4,7 +4,6 @@
 #include "host/entryeditor/tedit.h"
 #include "host/journalengine/transtag.h"
 #include "host/postings/transaction.h"
-#include "host/wagecalc/testing.h"
 
 namespace EmployeeManagement {
 
@@ -70,4 +69,4 @@ bool IsDirectDepositPaycheck(TEditTag* edit) { return edit && HasDirectDepositTa
 bool IsDDPaychFromCancelledPR(TEditTag* edit) { return edit && edit->GetTrans()->GetMaster()->Fields().cancelledRun; }
 
 // Opening balances are stored as separate transactions, so no adjustment ever has to be created.
-std::int32_t CreateAdjustingTxns(DateType32) { return WageTests::AdjustingTxns(); }
+std::int32_t CreateAdjustingTxns(DateType32) { return 1; }

@@ -90,7 +90,7 @@ public:
 bool IsDirectDepositPaycheck(TEditTag* edit);  // has a direct-deposit line
 bool IsDDPaychFromCancelledPR(TEditTag* edit); // comes from a payroll run that was cancelled
 
-// Updates the opening balances before a send. Returns 1 on success, even if there was nothing to do.
+// Updates the opening balances before a send, and returns 1 on success. The host layer never has anything to update.
 std::int32_t CreateAdjustingTxns(DateType32 date);
 
 #pragma GCC visibility pop

@@ -100,8 +100,6 @@ class IExportablePaystub {
 public:
     virtual ~IExportablePaystub() = default;
     virtual bool IsValid() const = 0;
-    virtual void Reserved1() const {}
-    virtual void Reserved2() const {}
     virtual std::int32_t GetPaycheckID() const = 0; // at the payroll service
     virtual Util::TString GetUniqueID() const = 0;
     virtual Util::TString GetCheckNumber() const = 0;

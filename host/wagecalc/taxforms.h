@@ -39,7 +39,6 @@ public:
     void SetPeriodStart(DateType32 date) { m_fields.periodStart = date; }
     DateType32 GetPeriodEnd() const { return m_fields.periodEnd; }
     void SetPeriodEnd(DateType32 date) { m_fields.periodEnd = date; }
-    DateType32 GetPeriodDueDate() const { return m_fields.periodDueDate; }
     Util::TString GetSubmitMethod() const { return m_fields.submitMethod; }
     void SetSubmitMethod(Util::TextView text) { m_fields.submitMethod = text; }
     Util::TString GetDescription() const { return m_fields.description; }
@@ -72,7 +71,6 @@ public:
     void SetStartEffectiveDate(DateType32 date) { m_fields.startEffective = date; }
     void SetEndEffectiveDate(DateType32 date) { m_fields.endEffective = date; }
     void SetSubmitMethodRulesId(Util::TextView text) { m_fields.submitMethodRulesId = text; }
-    Util::TString GetFrequencyRulesId() const { return m_fields.frequencyRulesId; }
     void SetFrequencyRulesId(Util::TextView text) { m_fields.frequencyRulesId = text; }
 
 private:

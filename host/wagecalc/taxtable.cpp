@@ -151,19 +151,6 @@ void FindAllStatesLivedOrWorked(VxEnumerations::StateType (&states)[53], std::in
     }
 }
 
-namespace {
-std::string& SubscriberID() {
-    static std::string id;
-    return id;
-}
-} // namespace
-
-Util::TString CTaxTableSubscriber::GetSubscriberID() { return SubscriberID(); }
-void CTaxTableSubscriber::SetSubscriberID(Util::TextView id) { SubscriberID() = id; }
-
 void CheckForNewTaxes() {} // does nothing: items are never created from the table automatically
 
-const StateReset stateReset([] {
-    CTaxTable::Remove();
-    SubscriberID().clear();
-});
+const StateReset stateReset(CTaxTable::Remove);

@@ -197,8 +197,7 @@ void FindAllStatesLivedOrWorked(VxEnumerations::StateType (&states)[53], std::in
 
 class CTaxTableSubscriber {
 public:
-    static Util::TString GetSubscriberID(); // may be empty
-    static void SetSubscriberID(Util::TextView id);
+    static Util::TString GetSubscriberID() { return {}; } // the tax table names no subscriber
 };
 
 void CheckForNewTaxes();

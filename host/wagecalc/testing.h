@@ -7,13 +7,11 @@
 
 struct WageTests {
     static void SetMandatoryFields(std::optional<bool> filled); // for every employee; nullopt checks the real fields
-    static void SetAdjustingTxns(std::int32_t result);          // 1 = success
     static void SetPayrollMenuState(std::int32_t state);
     static void Reset();
 
     // Called by the payroll core, not by tests.
     static std::optional<bool> MandatoryFields();
-    static std::int32_t AdjustingTxns();
     static std::int32_t PayrollMenuState();
 };
 

@@ -11,7 +11,6 @@ std::int32_t VXPayrollYTDBusinessObject::Read(std::int32_t year, std::int32_t em
     records.clear();
     if (HasRefusals() && IsRefused(StoreOperation::Read, {.table = "pay_year"}) != 0)
         throw StoreError(StoreError::Kind::Refused, "The year-to-date records cannot be read.");
-    const VXPayrollYTDCalendar calendar(DateType32(1, 1, year));
     Statement rows("SELECT payItem, quarter, amount, wageBase, tipsWageBase, incomeSubjectToTax FROM pay_year "
                    "WHERE employee = ? AND year = ? ORDER BY payItem, quarter");
     for (rows.Bind(1, employee).Bind(2, year); rows.Step();) {
@@ -20,8 +19,6 @@ std::int32_t VXPayrollYTDBusinessObject::Read(std::int32_t year, std::int32_t em
         record.SetYear(year);
         record.SetPayItem(static_cast<std::int32_t>(rows.Int(0)));
         record.SetPeriodIndex(static_cast<std::int32_t>(rows.Int(1)));
-        record.SetPeriodBegin(calendar.GetPeriodBegin(record.GetPeriodIndex()));
-        record.SetPeriodEnd(calendar.GetPeriodEnd(record.GetPeriodIndex()));
         record.SetAmount(BalFromCents(rows.Int(2)));
         record.SetWageBase(BalFromCents(rows.Int(3)));
         record.SetTipsWageBase(BalFromCents(rows.Int(4)));

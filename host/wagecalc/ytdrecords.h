@@ -23,10 +23,9 @@ public:
     void SetPeriodType(YTDPeriodType type) { m_periodType = type; }
     std::int32_t GetPeriodIndex() const { return m_periodIndex; }
     void SetPeriodIndex(std::int32_t index) { m_periodIndex = index; }
-    DateType32 GetPeriodBegin() const { return m_periodBegin; }
-    void SetPeriodBegin(DateType32 date) { m_periodBegin = date; }
-    DateType32 GetPeriodEnd() const { return m_periodEnd; }
-    void SetPeriodEnd(DateType32 date) { m_periodEnd = date; }
+    // The dates are not kept: they follow from the year and the period index.
+    void SetPeriodBegin(DateType32) {}
+    void SetPeriodEnd(DateType32) {}
     std::int32_t GetYear() const { return m_year; }
     void SetYear(std::int32_t year) { m_year = year; }
     BalType GetAmount() const { return m_amount; }
@@ -43,7 +42,6 @@ private:
     std::int32_t m_payItem = 0;
     YTDPeriodType m_periodType = YTDQuarter;
     std::int32_t m_periodIndex = 0;
-    DateType32 m_periodBegin, m_periodEnd;
     std::int32_t m_year = 0;
     BalType m_amount, m_wageBase, m_tipsWageBase, m_incomeSubjectToTax;
 };

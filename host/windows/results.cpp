@@ -1,6 +1,5 @@
 #include "host/windows/results.h"
 
-#include "host/small/statereset.h"
 #include "host/windows/characters.h"
 
 #include <atomic>
@@ -11,7 +10,6 @@
 namespace {
 
 constinit std::atomic<std::int64_t> openStrings = 0;
-constinit bool errorsReturn = false;
 
 constexpr char32_t replacementCharacter = 0xFFFD;
 
@@ -25,11 +23,7 @@ std::string Describe(HRESULT error) {
 
 _com_error::_com_error(HRESULT error) : m_error(error), m_message(Describe(error)) {}
 
-void RaiseComError(HRESULT error) {
-    if (!errorsReturn) throw _com_error(error);
-}
-
-void LetComErrorsReturn(bool on) { errorsReturn = on; }
+void RaiseComError(HRESULT error) { throw _com_error(error); }
 
 std::u16string WideText(std::string_view text) {
     std::u16string wide;
@@ -80,5 +74,3 @@ void SysFreeString(BSTR text) {
 }
 
 std::int64_t OpenStrings() { return openStrings; }
-
-const StateReset stateReset([] { errorsReturn = false; });

@@ -48,9 +48,8 @@ private:
     std::string m_message;
 };
 
-// Throws a _com_error. A test can make it return instead; the caller then returns the code.
+// Throws a _com_error.
 void RaiseComError(HRESULT error);
-void LetComErrorsReturn(bool on);
 
 // Wide text is zero-terminated UTF-16. The receiver of a BSTR frees it.
 using BSTR = char16_t*;
@@ -62,20 +61,17 @@ std::int64_t OpenStrings(); // allocated and not yet freed
 std::u16string WideText(std::string_view text);
 std::string NarrowText(std::u16string_view text);
 
-// An owned BSTR, made from wide or 8-bit text and readable as both.
+// An owned BSTR, made from 8-bit text and readable as such.
 class _bstr_t {
 public:
     _bstr_t() = default;
     _bstr_t(const char* text) : _bstr_t(std::string(text ? text : "")) {}
-    _bstr_t(const char16_t* text) : _bstr_t(std::u16string(text ? text : u"")) {}
     _bstr_t(const std::string& text) : m_wide(WideText(text)), m_narrow(text) {}
-    _bstr_t(const std::u16string& text) : m_wide(text), m_narrow(NarrowText(text)) {}
 
-    operator const char16_t*() const { return m_wide.c_str(); }
     operator const char*() const { return m_narrow.c_str(); }
     std::uint32_t length() const { return static_cast<std::uint32_t>(m_wide.size()); }
     BSTR copy() const { return SysAllocString(m_wide.c_str()); }
-    bool operator==(const _bstr_t& other) const { return m_wide == other.m_wide; }
+    bool operator==(const _bstr_t&) const = delete; // the conversion would compare pointers
 
 private:
     std::u16string m_wide;
@@ -84,13 +80,7 @@ private:
 
 using ByteArray = std::vector<std::uint8_t>;
 using CString = std::string;
-namespace ATL {
-using CStringT = std::string;
-}
 
 inline int _stricmp(const char* a, const char* b) { return strcasecmp(a, b); }
-inline int _strnicmp(const char* a, const char* b, std::uint64_t count) { return strncasecmp(a, b, count); }
-inline int lstrcmpiA(const char* a, const char* b) { return strcasecmp(a, b); }
-inline char* lstrcpyA(char* to, const char* from) { return std::strcpy(to, from); }
 
 #pragma GCC visibility pop

@@ -6,11 +6,11 @@
 #include <strings.h>
 #include <optional>
 #include <set>
+#include <string>
 
 namespace {
 
 struct State {
-    std::vector<std::string> closeRequests;
     std::optional<Size> desktop;
     std::set<Picture> pictures;
     Picture last = 0;
@@ -38,13 +38,10 @@ bool CloseOwnedWindow(const char* title) {
     const std::string wanted = title ? title : "";
     for (const WindowInfo& window : GetDesk().OpenWindows()) {
         if (strcasecmp(window.title.c_str(), wanted.c_str()) != 0) continue;
-        Screen().closeRequests.push_back(window.title);
         return GetDesk().CloseWindows({window.kind});
     }
     return false;
 }
-
-std::vector<std::string> WindowCloseRequests() { return Screen().closeRequests; }
 
 void ShowWindow(Window window, std::int32_t show) { GetDesk().Place(window, show, {}); }
 

@@ -3,8 +3,6 @@
 #include "host/desk/types.h"
 
 #include <cstdint>
-#include <string>
-#include <vector>
 
 #pragma GCC visibility push(default)
 
@@ -17,7 +15,6 @@ std::int32_t MessageBoxA(const char* message, const char* caption, std::uint32_t
 
 // Asks the first open window with this title (ignoring case) to close. Returns false if there is none or it stays open.
 bool CloseOwnedWindow(const char* title);
-std::vector<std::string> WindowCloseRequests(); // for tests: the titles, in order
 
 inline constexpr std::int32_t showNormal = 5;         // for ShowWindow
 inline constexpr std::uint32_t showWindowFlag = 0x40; // for SetWindowPos

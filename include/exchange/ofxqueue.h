@@ -60,7 +60,6 @@ public:
     std::int32_t GetKind() const { return m_kind; }
     OfxRequestState GetState() const { return m_state; }
     void SetState(OfxRequestState state) { m_state = state; }
-    void SetDataChanged(bool changed) { m_dataChanged = changed; }
     OEDataObj* GetOfxRequest() const { return m_pOfxRequest.get(); }
 
 protected:

@@ -54,7 +54,6 @@ public:
     PayrollMasterInfo() = default;
     PayrollMasterInfo(std::uint32_t transaction, DateType32 payPeriodBegin, DateType32 payPeriodEnd, std::int32_t year);
 
-    std::uint32_t GetTransaction() const { return m_transaction; }
     DateType32 GetPayPeriodBeginDate() const { return m_payPeriodBegin; }
     DateType32 GetPayPeriodEndDate() const { return m_payPeriodEnd; }
     // The months of the year whose 12th day lies in the pay period. January is 0, and the end month is excluded.
