@@ -30,8 +30,8 @@
 #include "mapping/recordids.h"
 #include "mapping/recorduse.h"
 #include "resources/texts/diskspace.h"
-#include "sync/itemorigin.h"
 #include "sync/psmanage.h"
+#include "sync/recordorigin.h"
 
 #include <algorithm>
 #include <set>
@@ -289,7 +289,7 @@ bool CDownloadManager::UpdatePayrollItem(const OEPayrollItemMod& change) {
         OfxPayrollItemModToVXPayrollItem(&change, m_pWriteLocks.get(), m_pPayItemListLock.get(), created));
     if (!Log::Check(item != nullptr, "pPayItem") || (created && !Log::Check(AcquireLockWithAccounts(*item), "ok")))
         return false;
-    if (WendraPayrollItemIsNew(*item) && !StoreItemOrigin(*item, change)) return false;
+    if (WendraPayrollItemIsNew(*item) && !StoreOrigin(*item, change)) return false;
     const std::int32_t id = item->GetPayrollServiceID();
     return !m_deletedHere.payItems.contains(id) || CWendraDeletedItemsLog().Remove(id, DELETED_PAYITEM);
 }
@@ -328,8 +328,10 @@ bool CDownloadManager::UpdateEmployee(const OEEmployeeMod& change, bool hoursOnl
         OfxEmployeeModToVXPayrollEmployee(&change, m_pWriteLocks.get(), m_pEmployeeListLock.get(), created, hoursOnly));
     if (!Log::Check(employee != nullptr, "pEmp") || (created && !Log::Check(AcquireEdListItemLock(*employee), "ok")))
         return false;
+    if (hoursOnly) return true;
+    if (WendraEmployeeIsNew(*employee) && !StoreOrigin(*employee, change)) return false;
     const std::int32_t id = employee->GetPayrollServiceID();
-    return hoursOnly || !m_deletedHere.employees.contains(id) || CWendraDeletedItemsLog().Remove(id, DELETED_EMPLOYEE);
+    return !m_deletedHere.employees.contains(id) || CWendraDeletedItemsLog().Remove(id, DELETED_EMPLOYEE);
 }
 
 bool CDownloadManager::DeleteVXEmployee(std::int32_t id) {

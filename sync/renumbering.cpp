@@ -9,8 +9,8 @@
 #include "host/wagecalc/employee.h"
 #include "mapping/pscpempdownload.h"
 #include "sync/downloadindex.h"
-#include "sync/itemorigin.h"
 #include "sync/payrolltargunits.h"
+#include "sync/recordorigin.h"
 #include "sync/unansweredpaychecks.h"
 
 #include <algorithm>
@@ -44,11 +44,14 @@ std::optional<std::int16_t> ServerIDOf(const DownloadIndex<Mod>& download, const
 }
 
 // An employee whom a failed download has added has a list ID that the service does not know, and looks like a new one
-// once edited. With another ID, the employee would keep the next download from using the name.
+// once edited. So does a person whom two copies have entered under the same ID. With another ID, the employee would
+// exist twice, or keep the download from using the name.
 bool CameWithDownload(const DownloadIndex<OEEmployeeMod>& download, const CPayrollEmployee& employee) {
     const OEEmployeeMod* const other =
         download.WithServiceID(static_cast<std::uint32_t>(employee.GetPayrollServiceID()));
-    if (!other || OfxEmployeeModToVXFullName(*other, CName()) != employee.GetName()) return false;
+    if (!other) return false;
+    if (CameFrom(employee, *other)) return true;
+    if (OfxEmployeeModToVXFullName(*other, CName()) != employee.GetName()) return false;
     const OEString ssn = ReadOfxText(other->GetSsn());
     return ssn.IsEmpty() || ssn.View() == employee.GetSSNStr().str();
 }
@@ -56,7 +59,7 @@ bool CameWithDownload(const DownloadIndex<OEEmployeeMod>& download, const CPayro
 bool CameWithDownload(const DownloadIndex<OEPayrollItemMod>& download, const CCPayItem& item) {
     const OEPayrollItemMod* const other =
         download.WithServiceID(static_cast<std::uint32_t>(item.GetPayrollServiceID()));
-    return other && ItemCameFrom(item, *other);
+    return other && CameFrom(item, *other);
 }
 
 bool IsUnknownToService(const DownloadIndex<OEEmployeeMod>& download, CPayrollEmployee& employee) {

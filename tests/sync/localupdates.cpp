@@ -210,6 +210,14 @@ public:
         EXPECT_FALSE(host::PayrollWaits());
     }
 
+    // The download adds the employee, the item and the paycheck, and fails at the withdrawal.
+    bool UpdateFailsHalfway() {
+        RunSql("CREATE TRIGGER full BEFORE INSERT ON trans WHEN new.view <> 20 BEGIN SELECT raise(ABORT, 'full'); END");
+        const bool failed = !Update().updated;
+        RunSql("DROP TRIGGER full");
+        return failed;
+    }
+
     Texts ofFirst;
 };
 
@@ -243,9 +251,7 @@ TEST_F(TwoCopies, ADownloadThatFailsAfterAddingAPaycheckStillWarns) {
 
 // Until the download is complete, what it has added has IDs that the service does not seem to know.
 TEST_F(TwoCopies, WhatAFailedDownloadAddedCanBeEditedAndVoidedBeforeTheNextOne) {
-    RunSql("CREATE TRIGGER full BEFORE INSERT ON trans WHEN new.view <> 20 BEGIN SELECT raise(ABORT, 'full'); END");
-    ASSERT_FALSE(Update().updated);
-    RunSql("DROP TRIGGER full");
+    ASSERT_TRUE(UpdateFailsHalfway());
     ASSERT_TRUE(host::VoidTransaction(*Read(Paycheck(7))));
     {
         CPayrollEmployee added(static_cast<std::int32_t>(Number("SELECT rec FROM name WHERE name = 'Ida First'")));
@@ -261,9 +267,7 @@ TEST_F(TwoCopies, WhatAFailedDownloadAddedCanBeEditedAndVoidedBeforeTheNextOne) 
 
 TEST_F(TwoCopies, AnItemThatAFailedDownloadAddedIsNotAddedAgainAfterAnEdit) {
     const std::size_t items = service.Holdings(userId).items.size();
-    RunSql("CREATE TRIGGER full BEFORE INSERT ON trans WHEN new.view <> 20 BEGIN SELECT raise(ABORT, 'full'); END");
-    ASSERT_FALSE(Update().updated);
-    RunSql("DROP TRIGGER full");
+    ASSERT_TRUE(UpdateFailsHalfway());
     {
         CCPayItem added(static_cast<std::int32_t>(Number("SELECT max(rec) FROM pay_item")));
         added.SetName("Renamed");
@@ -272,6 +276,20 @@ TEST_F(TwoCopies, AnItemThatAFailedDownloadAddedIsNotAddedAgainAfterAnEdit) {
     EXPECT_TRUE(Send().sent);
     EXPECT_THAT(service.Holdings(userId).items, SizeIs(items + 1)); // this copy's own new item
     EXPECT_EQ(AllInFile(), AllAtService());
+}
+
+TEST_F(TwoCopies, AnEmployeeWhomAFailedDownloadAddedIsNotAddedAgainAfterARename) {
+    const std::size_t people = service.Holdings(userId).people.size();
+    ASSERT_TRUE(UpdateFailsHalfway());
+    {
+        CPayrollEmployee added(static_cast<std::int32_t>(Number("SELECT rec FROM name WHERE name = 'Ida First'")));
+        added.SetName("Ida Renamed");
+        added.SetLast("Renamed");
+        ASSERT_TRUE(host::SaveEmployee(added));
+    }
+    EXPECT_TRUE(Send().sent);
+    EXPECT_THAT(service.Holdings(userId).people, SizeIs(people + 1)); // this copy's own new employee
+    ExpectAgreement();
 }
 
 TEST_F(TwoCopies, ANamesakeWithTheSameIDIsNotOverwritten) {

@@ -1,0 +1,41 @@
+#include "sync/recordorigin.h"
+
+#include "host/recordstore/element.h"
+#include "host/storedsettings/dbpreferences.h"
+#include "sync/downloadindex.h"
+
+#include <string>
+#include <type_traits>
+
+namespace {
+
+// A list ID is unique only within its list.
+template <class Mod>
+std::string PreferenceOf(const CAbstractEdListElement& record) {
+    const char* const prefix = std::is_same_v<Mod, OEEmployeeMod> ? "EmployeeOrigin " : "PayrollItemOrigin ";
+    return prefix + record.GetExportableListID().str();
+}
+
+template <class Mod>
+std::string IdsOf(const Mod& origin) {
+    return std::to_string(ServiceIDOf(origin)) + " " + std::string(ReadOfxText(origin.GetVXUniqueID()).View());
+}
+
+} // namespace
+
+template <class Mod>
+bool StoreOrigin(const CAbstractEdListElement& record, const Mod& origin) {
+    return DBPreferences::SetCompanyDBPreference(PreferenceOf<Mod>(record), IdsOf(origin)).Succeeded();
+}
+
+template <class Mod>
+bool CameFrom(const CAbstractEdListElement& record, const Mod& origin) {
+    std::string stored;
+    return DBPreferences::GetCompanyDBPreference(PreferenceOf<Mod>(record), stored).Succeeded() &&
+           stored == IdsOf(origin);
+}
+
+template bool StoreOrigin(const CAbstractEdListElement&, const OEEmployeeMod&);
+template bool StoreOrigin(const CAbstractEdListElement&, const OEPayrollItemMod&);
+template bool CameFrom(const CAbstractEdListElement&, const OEEmployeeMod&);
+template bool CameFrom(const CAbstractEdListElement&, const OEPayrollItemMod&);
