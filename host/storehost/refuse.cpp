@@ -1,6 +1,7 @@
 #include "host/storehost/refuse.h"
 
 #include "host/small/statereset.h"
+#include "host/storehost/storefailures.h"
 
 #include <vector>
 
@@ -24,6 +25,12 @@ bool Matches(const StoreTarget& wanted, const StoreTarget& target) {
            (wanted.lock == LockKind{} || wanted.lock == target.lock) &&
            (wanted.group == 0 || wanted.group == target.group);
 }
+
+// A FailureWatch must see these like real failures. A refused read is reported by its caller, and a lock that another
+// user holds is no failure of the file.
+bool CountsAsFailure(StoreOperation operation) {
+    return operation == StoreOperation::Write || operation == StoreOperation::Begin || operation == StoreOperation::End;
+}
 } // namespace
 
 void Refuse(StoreOperation operation, const StoreTarget& target, std::int32_t times, std::int32_t status,
@@ -43,6 +50,7 @@ std::int32_t IsRefused(StoreOperation operation, const StoreTarget& target) {
         }
         const std::int32_t status = refusal->status;
         if (refusal->times > 0 && --refusal->times == 0) refusals.erase(refusal);
+        if (CountsAsFailure(operation)) CountStoreFailure();
         return status;
     }
     return 0;

@@ -17,4 +17,4 @@ private:
 
 #pragma GCC visibility pop
 
-void CountStoreFailure(); // for CompanyFile::Report
+void CountStoreFailure(); // for CompanyFile::Report and IsRefused

@@ -1,6 +1,7 @@
 #include "host/storehost/recordtable.h"
 
 #include "host/storehost/statement.h"
+#include "host/storehost/storefailures.h"
 #include "host/storehost/transactionguards.h"
 #include "tests/storehost/sample.h"
 
@@ -178,6 +179,22 @@ TEST_F(RecordTables, CanBeRefusedByATest) {
     EXPECT_FALSE(Samples().Update(1, record, Full()));
     EXPECT_FALSE(Samples().Delete(1));
     EXPECT_TRUE(Samples().Delete(1));
+}
+
+TEST_F(RecordTables, AFailureWatchSeesARefusedWriteBeginOrCommit) {
+    const auto insert = [] {
+        RollbackOnExit transaction;
+        return transaction && Samples().Insert({}) != 0 && transaction.Commit();
+    };
+    for (const StoreOperation operation : {StoreOperation::Begin, StoreOperation::Write, StoreOperation::End}) {
+        SCOPED_TRACE(static_cast<std::int32_t>(operation));
+        const FailureWatch watch;
+        Refuse(operation, {}, 1, lockHeldElsewhere, /*skip=*/1);
+        EXPECT_TRUE(insert());
+        EXPECT_FALSE(watch.Failed());
+        EXPECT_FALSE(insert());
+        EXPECT_TRUE(watch.Failed());
+    }
 }
 
 TEST_F(RecordTables, RegisteredLateAreCreatedInTheOpenFile) {
