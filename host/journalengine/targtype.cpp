@@ -42,8 +42,6 @@ bool MasterType::Read(std::uint32_t trans, std::int32_t recordKind) try {
     return false;
 }
 
-Util::TString MasterType::GetRefNumber() const { return m_fields.document; }
-
 TargType::TargType(std::int32_t, std::int32_t, TViewType view)
     : m_own(std::make_unique<MasterType>()), m_master(m_own.get()) {
     Head().view = view;

@@ -36,7 +36,6 @@ public:
     std::int32_t SetDate(DateType32 date) { return SetField(&TransRecord::date, date); }
     std::uint32_t GetTimeStamp() const { return m_fields.timeStamp; }
     std::uint32_t GetModTime() const { return m_fields.modTime; }
-    Util::TString GetRefNumber() const;
 
     TransRecord& Fields() { return m_fields; }
     const TransRecord& Fields() const { return m_fields; }
@@ -80,7 +79,6 @@ public:
 
     // Header fields
     TViewType GetView() const { return Head().view; }
-    TViewType GetTargToLinkView() const { return Head().view; }
     DateType32 GetDate() const { return Head().date; }
     std::int32_t SetDate(DateType32 date) { return SetField(&TransRecord::date, date); }
     DateType32 GetThruDate() const { return Head().thruDate; }

@@ -111,13 +111,6 @@ const void* TableCore::Fetch(std::uint32_t record) const {
     return m_ahead->Fetch(*database, *this, m_select, record);
 }
 
-bool TableCore::Load(std::uint32_t record, void* into) const {
-    const void* copy = Fetch(record);
-    if (!copy) return false;
-    for (const Field& field : m_fields) CopyMember(field, copy, into);
-    return true;
-}
-
 void TableCore::LoadEach(const char* where, std::int64_t value,
                          const std::function<void*(std::uint32_t)>& placeOf) const {
     Database* database = ActiveDatabase();

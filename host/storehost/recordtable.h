@@ -197,7 +197,6 @@ public:
     // write that fails returns false or 0, and CompanyFile::LastError says why.
     // Fetch returns the cached copy of a record, which is valid until the next call; null if there is no such record.
     const void* Fetch(std::uint32_t record) const;
-    bool Load(std::uint32_t record, void* into) const;
     void LoadEach(const char* where, std::int64_t value, const std::function<void*(std::uint32_t)>& placeOf) const;
     std::uint32_t LoadNext(std::uint32_t after, void* into, const char* where) const;
     bool Exists(std::uint32_t record) const;
