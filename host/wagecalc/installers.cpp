@@ -27,6 +27,13 @@ std::uint32_t AnnouncedVersion() {
     return _UtilGetPrivateProfileInt("Tax Table", "Version", 0, statusFile.c_str());
 }
 
+// Whether the installed file differs from the signed table of that version. The shipped table has no signed copy.
+bool InstalledTableWasChanged(std::uint32_t version) {
+    const auto text = ReadStagedTable();
+    const auto table = text ? ParseTaxTable(*text) : std::nullopt;
+    return table && table->version == version && ReadWholeFile((AppFolder() + installedTaxTable).c_str()) != text;
+}
+
 } // namespace
 
 InstallerScript& GetInstallerScript() {
@@ -42,7 +49,8 @@ VXPTaxComplianceInstaller* VXPTaxComplianceFactory::GetComplianceInstaller() { r
 
 bool VXPTaxComplianceInstaller::NewTaxComplianceFilesAvailable() const {
     const CTaxTable* const table = CTaxTable::GetTaxTable();
-    return (table ? table->GetVersion() : 0) != AnnouncedVersion();
+    const std::uint32_t announced = AnnouncedVersion();
+    return (table ? table->GetVersion() : 0) != announced || InstalledTableWasChanged(announced);
 }
 
 std::int32_t VXPTaxComplianceInstaller::Install(bool, bool) {

@@ -20,7 +20,8 @@ class VXPTaxComplianceInstaller {
 public:
     enum Status : std::int32_t { Installed = 0, NothingWrong = 1, Failed = 2 };
 
-    // Whether the table's version differs from the one that the payroll status file announces.
+    // Whether the table's version differs from the one that the payroll status file announces, or its file from
+    // the signed package's.
     bool NewTaxComplianceFilesAvailable() const;
     // Replaces the installed table with the staged one and loads it. A staged table that differs from the signed
     // package's, is unsound or lacks the announced version is refused, and the next update fetches it again. Returns

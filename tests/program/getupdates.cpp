@@ -57,6 +57,10 @@ TEST_F(GetUpdates, FetchesThePackageAgainWhenItsFilesWereChanged) {
     ExpectNewTable();
     EXPECT_FALSE(Holds("Components/Payroll/TaxTable.ini", "9.2%"));
 
+    host::ReplaceFile(folder + "TaxTable.ini", staged); // sound, and of the newest version
+    ExpectNewTable();
+    EXPECT_FALSE(Holds("Components/Payroll/TaxTable.ini", "9.2%"));
+
     for (const char* file : {"TaxTable.ini", "PAYSTAT.DAT"}) std::filesystem::remove(folder + file);
     ExpectNewTable(); // the shipped files have taken their place
 
