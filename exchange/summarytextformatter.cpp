@@ -111,8 +111,9 @@ std::string CWendraDataFormatter::GetSummary() {
 // --- lines
 
 bool CWendraDataFormatter::BuildDefaultSummaryLine() {
+    const bool changesPaychecks = m_summary->GetVoidedPaycheckCount() || m_summary->GetModifiedPaycheckCount();
     if (m_summary->GetNewPaycheckCount() != 0) BuildPaycheckLine();
-    else if (m_summary->HasOtherChanges()) BuildPayrollDataLine();
+    else if (changesPaychecks || m_summary->HasOtherChanges()) BuildPayrollDataLine();
     else m_line = "Payroll Data: Nothing to send at this time.";
     return true;
 }

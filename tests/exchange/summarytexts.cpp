@@ -75,7 +75,10 @@ TEST_F(SummaryTexts, TheSummaryLineListsTheChanges) {
     EXPECT_EQ(Line(summary), "Payroll Data: Nothing to send at this time.");
     summary->m_counts.deletedEmployees = 2;
     EXPECT_EQ(Line(summary), "Payroll Data: employees...");
+    summary->m_counts.deletedEmployees = 0;
     summary->m_counts.voidedPaychecks = 1;
+    EXPECT_EQ(Line(summary), "Payroll Data: 1 voided paycheck...");
+    summary->m_counts.deletedEmployees = 2;
     summary->m_counts.modifiedPaychecks = 2;
     summary->m_companyInfoModified = true;
     EXPECT_EQ(Line(summary), "Payroll Data: 1 voided paycheck, 2 modified paychecks, employees, company info...");
