@@ -2,9 +2,13 @@
 
 #include "exchange/onlinesendmanager.h"
 #include "exchange/payrollupdateresponsesummary.h"
+#include "foundation/checkedreads.h"
+#include "foundation/ofxtext.h"
+#include "foundation/psidqueries.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/money.h"
 #include "host/hostbase/texts.h"
+#include "host/journalengine/targtype.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
 #include "host/wageassets/resources.h"
@@ -16,6 +20,7 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <vector>
 
 namespace {
 
@@ -31,6 +36,9 @@ constexpr char unrecordedPaychecksAdvice[] =
     "If you do, your employees will receive an additional payment.\n"
     "\n"
     "Search the Help index for \"direct deposit, recreating paychecks\" for instructions.\n";
+constexpr char unrecordedVoidsAdvice[] =
+    "The payroll service has voided these paychecks, but they are not void\n"
+    "in your Vexley register. Void them in Vexley too.\n\n";
 
 std::string Plain(const OEString& received) { return std::string(ReadOfxText(received).View()); }
 
@@ -66,11 +74,31 @@ void AppendRow(ReportText& text, const TransactionRow& row, bool recorded) {
     text.AppendNewlines(1);
 }
 
-void AppendPaychecks(ReportText& text, const OEPayrollUpdateData& data, bool recorded) {
+// A company without the tax service applies no paycheck changes, so a restored backup can lack a void.
+bool IsUnrecordedVoid(const OEPayCheck& paycheck) {
+    return paycheck.GetVoid() && UnlessReadFails([&] {
+               const std::uint32_t line = PayCheckTargFromID(OfxTransactionID(paycheck.GetPayCheckID()));
+               TargType stored;
+               return line != 0 && stored.Read(line) && !SourceTargIsVoid(stored);
+           });
+}
+
+enum class InRegister : std::uint8_t { Recorded, NotVoid, Missing };
+
+std::vector<TransactionRow> PaycheckRows(const OEPayrollUpdateData& data, InRegister wanted) {
+    std::vector<TransactionRow> rows;
     for (std::uint32_t i = 0; i < data.GetNumPayCheckMod(); ++i) {
         const OEPayCheck& paycheck = *data.GetPayCheckMod(i);
-        if (Summary::IsUnrecordedPaycheck(paycheck) != recorded) AppendRow(text, RowOf(paycheck), recorded);
+        InRegister state = InRegister::Recorded;
+        if (Summary::IsUnrecordedPaycheck(paycheck)) state = InRegister::Missing;
+        else if (IsUnrecordedVoid(paycheck)) state = InRegister::NotVoid;
+        if (state == wanted) rows.push_back(RowOf(paycheck));
     }
+    return rows;
+}
+
+void AppendRows(ReportText& text, const std::vector<TransactionRow>& rows, bool recorded) {
+    for (const TransactionRow& row : rows) AppendRow(text, row, recorded);
     text.AppendNewlines(1);
 }
 
@@ -257,9 +285,10 @@ void CPayrollUpdateResponseFormatter::AddEmployeeDetail(const OEPayrollUpdateDat
 }
 
 void CPayrollUpdateResponseFormatter::AddTransactionDetail(const OEPayrollUpdateData& data) {
-    if (Update().GetModifiedPaycheckCount() != 0) {
+    const std::vector<TransactionRow> voids = PaycheckRows(data, InRegister::NotVoid);
+    if (Update().GetModifiedPaycheckCount() > voids.size()) {
         m_text.AppendText("Recovered paychecks and their modifications:\n");
-        AppendPaychecks(m_text, data, true);
+        AppendRows(m_text, PaycheckRows(data, InRegister::Recorded), true);
     }
     if (Update().GetModifiedLiabilityTxCount() != 0) {
         m_text.AppendText("New or recovered liability payments and adjustments:\n");
@@ -268,9 +297,14 @@ void CPayrollUpdateResponseFormatter::AddTransactionDetail(const OEPayrollUpdate
         AddBlankLines(1);
     }
     AddDeletedCount(Update().GetDeletedLiabilityTxCount(), "deleted transaction");
+    if (!voids.empty()) {
+        m_text.AppendText("Unrecorded voids:\n");
+        AppendRows(m_text, voids, false);
+        m_text.AppendText(unrecordedVoidsAdvice);
+    }
     if (Update().GetUnrecordedPaycheckCount() != 0) {
         m_text.AppendText("Unrecorded paychecks and/or paycheck modifications:\n");
-        AppendPaychecks(m_text, data, false);
+        AppendRows(m_text, PaycheckRows(data, InRegister::Missing), false);
         m_text.AppendText(unrecordedPaychecksAdvice);
     }
 }

@@ -19,6 +19,7 @@ namespace {
 
 using namespace withservice;
 using std::to_string;
+using testing::AllOf;
 using testing::Contains;
 using testing::Each;
 using testing::ElementsAre;
@@ -85,6 +86,16 @@ TEST_F(WithDirectDepositAlone, TheCompanyTakesPayrollTransactionsAndIsToldOfPayc
     EXPECT_FALSE(IsRenamed());
     EXPECT_THAT(Report(report), HasSubstr("Unrecorded paychecks"));
     EXPECT_EQ(report.status, PSStatSuccess); // a returned deposit is not a transaction that the file has lost
+}
+
+TEST_F(WithDirectDepositAlone, TheCompanyIsToldOfAVoidThatItDoesNotTake) {
+    staff.VoidPaycheck(Deposit());
+    EXPECT_THAT(Report(Update()), AllOf(HasSubstr("Unrecorded voids"), Not(HasSubstr("Recovered paychecks"))));
+}
+
+TEST_F(WithTheTaxService, AVoidThatTheCompanyTakesIsReportedAsRecovered) {
+    staff.VoidPaycheck(Deposit());
+    EXPECT_THAT(Report(Update()), AllOf(HasSubstr("Recovered paychecks"), Not(HasSubstr("Unrecorded voids"))));
 }
 
 TEST_F(WithUploadsOnly, TheCompanyTakesNothing) {
