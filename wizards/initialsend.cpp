@@ -54,6 +54,20 @@ bool UnpaidPaychecksWait() {
     return !query.DoQuery().Succeeded() || query.ResultExists();
 }
 
+// Whether the company file has a withdrawal of taxes by the service. A failed query counts as one.
+bool ServiceHasWithdrawnTaxes() {
+    DQEWrapper query;
+    query.SetTrans(RowKind::LiabilityPaymentLines);
+    query.SetSelect(Col::PayItem);
+    query.SetStatement(Col::OnService, SelectOp::NotEqual, 0);
+    query.SetStatement(Col::Date, SelectOp::AtLeast, GetOnTaxServiceDate());
+    if (!query.DoQuery().Succeeded()) return true;
+    for (bool row = query.First(); row; row = query.Next()) {
+        if (const CCPayItem item(query.GetInt(0)); item.IsValid() && item.IsTax()) return true;
+    }
+    return false;
+}
+
 // The service pays nothing for a first upload, so the paychecks that it is to pay must go before. A failed first upload
 // leaves the year's paychecks waiting and the flag for full modifications set; those must not bar its repetition.
 bool PaychecksMustGoFirst() {
@@ -154,6 +168,8 @@ bool SignUpUploadIsUnconfirmed() {
         return false;
     // A repetition must neither move the start of the service nor carry paychecks that the service is to pay.
     if (DateToQuarter(GetOnTaxServiceDate()) < DateToQuarter(GetSystemDate()) || UnpaidPaychecksWait()) return false;
+    // A backup from before the sign-up looks unconfirmed too, but the update brings the payroll that has followed.
+    if (ServiceHasWithdrawnTaxes()) return false;
     const std::optional<applyWizardData> answers = SignUpRecord::Resume();
     return answers && answers->hasService;
 }

@@ -394,6 +394,8 @@ TEST_F(SignUpWalk, APayrollAfterACutUploadAndAnUpdateIsPaidByAnOrdinarySend) {
     ASSERT_TRUE(report.sent) << report.message;
     EXPECT_EQ(AmountsAtService(), AmountsOfThisYear());
     EXPECT_EQ(service.Holdings(UserId()).transactions.size(), before.transactions.size() + 1);
+    ASSERT_TRUE(GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1)); // as when a restored backup signs up again
+    EXPECT_FALSE(SignUpUploadIsUnconfirmed()) << "a first upload would carry paychecks that the service has paid";
 }
 
 TEST_F(SignUpWalk, ADifferenceInPaymentsIsOnlyShown) {
