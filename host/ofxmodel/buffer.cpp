@@ -6,6 +6,14 @@
 #include <new>
 #include <string>
 
+namespace {
+
+// A buffer that outgrows the first size gets the second at once. malloc maps a block of that size separately, so its
+// pages cost nothing until they are used, and growing leaves no copies of the text in the heap.
+constexpr std::uint64_t largestInHeap = 2 << 20, smallestMapped = 64 << 20;
+
+} // namespace
+
 void OEBuffer::Free::operator()(char* data) const { std::free(data); }
 
 OEBuffer::OEBuffer(std::uint32_t initial, std::uint32_t growth) : m_growth(growth) {
@@ -15,7 +23,8 @@ OEBuffer::OEBuffer(std::uint32_t initial, std::uint32_t growth) : m_growth(growt
 void OEBuffer::Enlarge(std::uint32_t more) {
     const std::uint64_t needed = std::uint64_t{m_start} + m_length + more;
     if (needed > UINT32_MAX) throw std::bad_alloc();
-    const std::uint64_t wanted = std::max({needed, std::uint64_t{m_size} + m_growth, std::uint64_t{m_size} * 3 / 2});
+    std::uint64_t wanted = std::max({needed, std::uint64_t{m_size} + m_growth, std::uint64_t{m_size} * 3 / 2});
+    if (wanted > largestInHeap) wanted = std::max(wanted, smallestMapped);
     const auto size = static_cast<std::uint32_t>(std::min<std::uint64_t>(wanted, UINT32_MAX));
     char* const data = static_cast<char*>(std::realloc(m_data.get(), size));
     if (!data) throw std::bad_alloc();
