@@ -37,7 +37,7 @@ int RunHostCommand(const Arguments& arguments) {
     const CCommandAndArgs command = ReadCommand(std::span(arguments).first(arguments.size() - (namesCompany ? 1 : 0)));
     const state::Session session(namesCompany ? arguments.back() : "bakery");
     if (!IsKnownCommand(command.name))
-        throw UsageError("There is no command \"" + command.name.str() + "\". README.md names the main ones.");
+        throw UsageError("There is no command \"" + command.name.str() + "\". USAGE.md names the main ones.");
     const Connection connection;
     Terminal().SupplyPin(Connection::Pin());
 
