@@ -17,6 +17,7 @@
 #include "host/small/cloudgate.h"
 #include "host/small/eventbeacon.h"
 #include "host/storehost/companyfile.h"
+#include "host/storehost/storefailures.h"
 #include "host/storehost/transactionguards.h"
 #include "service/fileopen.h"
 
@@ -109,13 +110,14 @@ void WriteCompany(const std::string& name, const std::string& path) {
     else if (name == "florist") example::MakeFlorist(path);
     else if (name == "cafe") example::MakeCafe(path);
     else example::MakeBakery(path);
-    RollbackOnExit services; // not every write of the library reports its failure; the commit does
+    const FailureWatch writes; // not every write of the library reports its failure
+    RollbackOnExit services;
     if (services) {
         example::GiveServices();
         example::GiveVendorDeposits();
         example::GiveEFiling();
     }
-    if (!services.Commit()) throw StoreError(StoreError::Kind::Failed, CompanyFile::LastError());
+    if (writes.Failed() || !services.Commit()) throw StoreError(StoreError::Kind::Failed, CompanyFile::LastError());
     host::CloseCompany();
     // Closing moves the write-ahead log into the file and deletes it, unless the disk is full.
     if (fs::exists(path + "-wal")) {

@@ -57,7 +57,7 @@ bool DirectDepositBegins(bool initialise) {
     if (initialise) PSSetDebugUserID();
     if (!Log::Check(GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(0), "SetWendraSendCompanyInfo(FALSE)", Here()))
         return false;
-    CreatePayrollServiceVendor();
+    CreatePayrollServiceVendor(); // if this fails, the first withdrawal asks for the payee
     return true;
 }
 

@@ -165,7 +165,7 @@ void CompanyIsOpen() {
     new FeaturesSync;
 }
 
-void UpdatesWereFetched() { new RefreshFilePayComponents; }
+void UpdatesWereFetched() { new RefreshFilePayComponents; } // it queues itself
 
 void RunMessages() {
     while (MessageQueue::RunWaiting() && (RunNextSequenced() || RunNextDelayed())) {

@@ -168,6 +168,13 @@ void ShowWarning(const SendReport::Text& warning) {
     MessageQueue::RunWaiting(); // the window appears before the next warning replaces its content
 }
 
+// Tells the user if the lock is refused. That also happens without another user, if the lock file is unusable.
+HeldBack TakePayrollLock(VXPLock& lock) {
+    LockReturnInfoType refusal;
+    if (lock.LockFeature(&refusal, /*warnUser=*/true)) return HeldBack::No;
+    return refusal.lockStatus == RECORD_IN_USE ? HeldBack::OtherUser : HeldBack::NotPrepared;
+}
+
 } // namespace
 
 bool PayrollWaits() { return SendCenter().HasPayroll(); }
@@ -179,7 +186,7 @@ void MarkNextBatches() {
 
 SendReport SendPayroll(std::function<void(const SendReport::Text&)> show) {
     VXPLock lock; // blocks other users' sends until this one ends
-    if (!lock.LockFeature(nullptr, true)) return {.heldBack = HeldBack::OtherUser};
+    if (const HeldBack reason = TakePayrollLock(lock); reason != HeldBack::No) return {.heldBack = reason};
     MarkPendingData();
     const SendReport report = SendCenter(std::move(show)).Run(); // its destructor frees the queue and the record locks
     lock.UnlockFeature();
@@ -189,7 +196,7 @@ SendReport SendPayroll(std::function<void(const SendReport::Text&)> show) {
 
 SendReport GetUpdate(std::function<void(const SendReport::Text&)> show) {
     VXPLock lock;
-    if (!lock.LockFeature(nullptr, true)) return {.heldBack = HeldBack::OtherUser};
+    if (const HeldBack reason = TakePayrollLock(lock); reason != HeldBack::No) return {.heldBack = reason};
     DDSendHelper::ForceMarkPayrollEntities(); // the exchange stores its time as that of the last send
     return SendCenter(std::move(show)).RunUpdate();
 }
