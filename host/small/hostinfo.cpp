@@ -7,6 +7,7 @@
 #include "host/storehost/users.h"
 #include "host/windows/clock.h"
 #include "host/windows/machine.h"
+#include "host/windows/paths.h"
 
 #include <sys/stat.h>
 #include <cstdio>
@@ -39,6 +40,14 @@ Util::TString CountText(const std::string& tableAndCondition) {
     return Util::TString(std::to_string(Count(tableAndCondition)));
 }
 
+bool CopyCompanyInto(const std::filesystem::path& copy) try {
+    RunSql("VACUUM INTO ?", copy.string());
+    return true;
+} catch (const StoreError& error) {
+    CompanyFile::Report(error);
+    return false;
+}
+
 std::string BackupName(const std::string& file) {
     const SystemTime now = GetSystemTime();
     char mark[40];
@@ -66,13 +75,13 @@ void AuditTrailSave::BackupCompanyFile(GlueFSSpecTag* file) { Info().toBackUp = 
 bool DoBackup(std::int32_t) {
     if (Info().toBackUp.empty() || !CompanyFile::Active()) return false;
     const std::string backup = BackupName(Info().toBackUp);
-    const std::filesystem::path real = NativePath(backup.c_str());
+    // The copy gets its name last, so that a process that is killed leaves nothing that looks like a backup.
+    const std::string unfinished = backup + ".unfinished";
+    const std::filesystem::path real = NativePath(unfinished.c_str());
     // VACUUM INTO accepts an existing empty file, so the file is created first, with owner-only access.
-    if (!CreateNewFile(backup.c_str()) || chmod(real.c_str(), S_IRUSR | S_IWUSR) != 0) return false;
-    try {
-        RunSql("VACUUM INTO ?", real.string());
-    } catch (const StoreError& error) {
-        CompanyFile::Report(error);
+    if (IsFile(backup.c_str()) || !CreateNewFile(unfinished.c_str())) return false;
+    if (chmod(real.c_str(), S_IRUSR | S_IWUSR) != 0 || !CopyCompanyInto(real) ||
+        std::rename(real.c_str(), NativePath(backup.c_str()).c_str()) != 0) {
         std::error_code ignored;
         std::filesystem::remove(real, ignored);
         return false;

@@ -5,7 +5,12 @@
 #include "tests/hostshell/packages.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+#include <csignal>
+#include <filesystem>
 
 namespace {
 
@@ -29,6 +34,25 @@ TEST(HostInfo, BacksUpTheOpenCompanyFileWithOwnerOnlyAccess) {
     EXPECT_EQ(copy.GetProperty("mark"), "kept");
     EXPECT_EQ(copy.Guid(), guid);
     CompanyFile::Close();
+}
+
+TEST(HostInfo, AProcessThatIsKilledLeavesNothingThatLooksLikeABackup) {
+    const Publisher publisher;
+    const ApplicationFolder folder(publisher);
+    const pid_t child = fork();
+    if (child == 0) {
+        CompanyFile::Create("C:\\company.vxw");
+        AuditTrailSave::BackupCompanyFile(GetVXCurDataFSSpec());
+        const rlimit twoPages{8192, 8192};
+        setrlimit(RLIMIT_FSIZE, &twoPages);
+        std::signal(SIGXFSZ, [](int) { std::raise(SIGKILL); });
+        _exit(DoBackup(3401));
+    }
+    int status = 0;
+    ASSERT_EQ(waitpid(child, &status, 0), child);
+    ASSERT_TRUE(WIFSIGNALED(status));
+    for (const auto& entry : std::filesystem::directory_iterator(folder.Path()))
+        EXPECT_NE(entry.path().extension(), ".backup");
 }
 
 TEST(HostInfo, CountsTheRecordsOfTheOpenFile) {
