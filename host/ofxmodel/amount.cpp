@@ -10,7 +10,6 @@
 namespace {
 
 constexpr std::int32_t maxDecimals = 18;
-constexpr std::size_t maxTextLength = 32; // 19 digits, two added zeros, sign, point and percent sign fit
 
 __int128 TimesPowerOfTen(__int128 value, std::int32_t places) {
     for (; places > 0; --places) value *= 10;
@@ -61,14 +60,18 @@ bool operator==(const OEPayrollAmount& a, const OEPayrollAmount& b) {
 }
 
 OEString OEPayrollAmount::GetText() const {
+    TextSpace space;
+    return OEString(WriteText(space));
+}
+
+std::string_view OEPayrollAmount::WriteText(TextSpace& space) const {
     if (m_empty) return {};
     const std::size_t minPlaces = m_dollar && !m_percent ? 2 : 0;
     std::uint64_t digits = static_cast<std::uint64_t>(std::abs(m_value));
     std::size_t places = static_cast<std::size_t>(m_decimals);
     for (; places > minPlaces && digits % 10 == 0; --places) digits /= 10;
     // The text is written from its end.
-    char text[maxTextLength];
-    char* at = std::end(text);
+    char* at = std::end(space);
     if (m_percent) *--at = '%';
     for (std::size_t place = places; place < minPlaces; ++place) *--at = '0';
     for (std::size_t place = 0; place < places; ++place, digits /= 10) *--at = static_cast<char>('0' + digits % 10);
@@ -76,7 +79,7 @@ OEString OEPayrollAmount::GetText() const {
     do *--at = static_cast<char>('0' + digits % 10);
     while ((digits /= 10) != 0);
     if (m_value < 0) *--at = '-';
-    return OEString(std::string_view(at, std::end(text)));
+    return {at, std::end(space)};
 }
 
 std::optional<OEPayrollAmount> OEPayrollAmount::Read(std::string_view text) {

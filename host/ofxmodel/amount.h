@@ -46,6 +46,9 @@ public:
     friend bool operator==(const OEPayrollAmount& a, const OEPayrollAmount& b);
 
     OEString GetText() const; // "12.34", "-0.5", "5.5%", "" when empty
+    // The same text without a string: it is written somewhere into `space`.
+    using TextSpace = char[32]; // 19 digits, two added zeros, sign, point and percent sign fit
+    std::string_view WriteText(TextSpace& space) const;
 
     // "" and the no-value marker read as an empty amount. The result is in dollars, unless it is a percentage or has
     // more than two decimals.

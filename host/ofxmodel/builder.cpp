@@ -11,7 +11,14 @@
 
 namespace {
 
-constexpr std::string_view lineEnds[] = {"", "\r\n", "\n"};
+// An upload has millions of short lines. Tags and line ends are therefore copied with their padding, which needs no
+// call of memcpy; the next text overwrites the padding.
+struct LineEnd {
+    char text[2];
+    std::uint8_t length;
+};
+constexpr LineEnd lineEnds[] = {{{}, 0}, {{'\r', '\n'}, 2}, {{'\n'}, 1}};
+constexpr std::uint32_t spaceForTagLine = sizeof(ofx::Element::endTag) + sizeof(LineEnd::text);
 
 class Writer {
 public:
@@ -23,11 +30,9 @@ public:
     bool Write(const OEDataObj& object) {
         const ofx::Element* const element = ofx::FindElement(object.GetType());
         if (!element) return false;
-        char* at = m_out.Reserve(element->length + 4u);
-        Finish(Copy(StartTag(at, *element), m_lineEnd));
+        FinishLine(StartTag(m_out.Reserve(spaceForTagLine), *element));
         const bool good = WriteContent(object);
-        at = m_out.Reserve(element->length + 5u);
-        Finish(Copy(Copy(at, {element->endTag, element->length + 3u}), m_lineEnd));
+        FinishLine(EndTag(m_out.Reserve(spaceForTagLine), *element));
         return good;
     }
 
@@ -50,7 +55,7 @@ private:
         for (const OEValue value : content.values) {
             if (!wanted(value.tag)) continue;
             const ofx::Element* const element = ofx::FindElement(value.tag);
-            if (element) WriteValue(*element, element->WordFor(value.text));
+            if (element) WriteValue(*element, element->words.empty() ? value.text : element->WordFor(value.text));
             else good = false;
         }
         for (const OEContent::Child& child : content.children)
@@ -61,7 +66,7 @@ private:
     // A text grows to at most five times its length ("&amp;").
     void WriteValue(const ofx::Element& element, std::string_view text) {
         if (text.size() > UINT32_MAX / 8) throw std::bad_alloc();
-        char* at = StartTag(m_out.Reserve(static_cast<std::uint32_t>(text.size()) * 5 + element.length + 4u), element);
+        char* at = StartTag(m_out.Reserve(static_cast<std::uint32_t>(text.size()) * 5 + spaceForTagLine), element);
         if (m_masked && element.secret) {
             std::memset(at, 'x', text.size());
             at += text.size();
@@ -70,7 +75,7 @@ private:
         } else {
             at = Copy(at, text);
         }
-        Finish(Copy(at, m_lineEnd));
+        FinishLine(at);
     }
 
     static char* Copy(char* at, std::string_view text) {
@@ -79,8 +84,15 @@ private:
     }
 
     static char* StartTag(char* at, const ofx::Element& element) {
+        constexpr std::size_t beforeName = 2; // "</"
         *at++ = '<';
-        return Copy(at, {element.endTag + 2, element.length + 1u});
+        std::memcpy(at, element.endTag + beforeName, sizeof element.endTag - beforeName);
+        return at + element.length + 1;
+    }
+
+    static char* EndTag(char* at, const ofx::Element& element) {
+        std::memcpy(at, element.endTag, sizeof element.endTag);
+        return at + element.length + 3;
     }
 
     static char* Escape(char* at, std::string_view text) {
@@ -93,10 +105,13 @@ private:
         return at;
     }
 
-    void Finish(char* end) { m_out.Grow(static_cast<std::uint32_t>(end - m_out.GetData()) - m_out.GetLength()); }
+    void FinishLine(char* at) {
+        std::memcpy(at, m_lineEnd.text, sizeof m_lineEnd.text);
+        m_out.Grow(static_cast<std::uint32_t>(at + m_lineEnd.length - m_out.GetData()) - m_out.GetLength());
+    }
 
     OEBuffer& m_out;
-    std::string_view m_lineEnd;
+    LineEnd m_lineEnd;
     bool m_masked;
 };
 

@@ -2,6 +2,7 @@
 
 #include "host/ofxmodel/dictionary.h"
 
+#include <algorithm>
 #include <charconv>
 #include <chrono>
 #include <cmath>
@@ -12,6 +13,7 @@ namespace {
 using namespace std::chrono;
 
 constexpr std::int64_t daySeconds = 86400;
+constexpr std::size_t maxClockLength = 64; // of a date's text before the name of its zone
 
 std::int64_t DayOf(std::int64_t clock) { return (clock >= 0 ? clock : clock - daySeconds + 1) / daySeconds; }
 
@@ -26,6 +28,13 @@ std::int32_t Number(std::string_view digits) {
     std::int32_t number = 0;
     std::from_chars(digits.data(), digits.data() + digits.size(), number);
     return number;
+}
+
+// Pads the number with zeros. An upload has too many dates for snprintf.
+char* WriteDigits(char* at, std::int32_t number, std::ptrdiff_t width) {
+    char digits[12];
+    char* const end = std::to_chars(digits, std::end(digits), number).ptr;
+    return std::copy(digits, end, std::fill_n(at, width - (end - digits), '0'));
 }
 
 struct Zone {
@@ -92,12 +101,18 @@ std::int64_t OEDateTimeBase::GetTimeT() const { return m_empty ? 0 : m_clock - m
 
 OEString OEDateTimeBase::GetText() const {
     if (m_empty) return OEString(ofx::NoValue);
-    char text[64];
-    std::snprintf(text, sizeof text, "%04d%02d%02d%02d%02d%02d[%.6g:", GetFullYear(), GetMonth(), GetDay(), GetHour(),
-                  GetMinute(), GetSecond(), m_offset / 60.0);
-    OEString whole = text;
-    whole += m_zone;
-    whole += "]";
+    const year_month_day date = DateOf(m_clock);
+    char text[maxClockLength];
+    char* at = WriteDigits(text, static_cast<std::int32_t>(date.year()), 4);
+    at = WriteDigits(at, static_cast<std::int32_t>(static_cast<unsigned>(date.month())), 2);
+    at = WriteDigits(at, static_cast<std::int32_t>(static_cast<unsigned>(date.day())), 2);
+    for (const std::int32_t part : {GetHour(), GetMinute(), GetSecond()}) at = WriteDigits(at, part, 2);
+    *at++ = '[';
+    if (m_offset == 0) *at++ = '0';
+    else at += std::snprintf(at, static_cast<std::size_t>(std::end(text) - at), "%.6g", m_offset / 60.0);
+    std::string whole;
+    whole.reserve(static_cast<std::size_t>(at - text) + m_zone.GetLength() + 2);
+    whole.append(text, static_cast<std::size_t>(at - text)).append(":").append(m_zone.View()).append("]");
     return whole;
 }
 

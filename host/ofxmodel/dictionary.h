@@ -25,7 +25,7 @@ struct Element {
     bool secret;
     std::uint8_t length; // of the name
     const char* name;
-    const char* endTag;
+    char endTag[32]; // padded, so that the writer can copy a fixed size
     std::span<const Word> words;
 
     std::string_view Name() const { return {name, length}; }

@@ -7,6 +7,7 @@ namespace {
 
 bool Refused(const char* creator) {
     OETestHooks& hooks = OETestHooks::Get();
+    if (hooks.refused.empty()) return false; // the search would copy the name for every object
     const auto found = hooks.refused.find(creator);
     return found != hooks.refused.end() && ++hooks.calls[creator] >= found->second;
 }
