@@ -1,5 +1,7 @@
 #include "host/ofxmodel/buffer.h"
 
+#include "host/ofxmodel/blockpool.h"
+
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -31,6 +33,7 @@ void OEBuffer::Enlarge(std::uint32_t more) {
     static_cast<void>(m_data.release());
     m_data.reset(data);
     m_size = size;
+    if (size >= smallestMapped) ofx::PreferHugePages(data, size);
 }
 
 void OEBuffer::Append(const void* data, std::uint32_t size) {

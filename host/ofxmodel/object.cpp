@@ -1,5 +1,6 @@
 #include "host/ofxmodel/object.h"
 
+#include "host/ofxmodel/blockpool.h"
 #include "host/ofxmodel/dictionary.h"
 #include "host/ofxmodel/objects.h"
 #include "host/ofxmodel/testhooks.h"
@@ -29,7 +30,8 @@ void PutValue(OEContent& content, OETagID tag, std::string_view text, bool plain
 }
 
 void InsertChild(OEContent& content, std::uint32_t key, OEDataObj* child) {
-    content.children.insert(ChildrenOf(content, key).end(), {key, child});
+    if (content.children.empty() || content.children.back().key <= key) content.children.push_back({key, child});
+    else content.children.insert(ChildrenOf(content, key).end(), {key, child});
 }
 
 OEDataObj* TakeChild(OEContent& content, std::uint32_t key, std::uint32_t index) {
@@ -61,6 +63,12 @@ OEDataObj::~OEDataObj() {
     liveObjects.fetch_sub(1, std::memory_order_relaxed);
 }
 
+void* OEDataObj::operator new(std::size_t size) { return ofx::AllocateBlock(size); }
+
+void OEDataObj::operator delete(void* object, std::size_t size) {
+    if (object) ofx::FreeBlock(object, size);
+}
+
 std::int32_t OETestHooks::LiveObjects() { return liveObjects; }
 
 void OEDataObj::SetTag(OETagID tag) {
@@ -89,8 +97,8 @@ void OEDataObj::AddText(OETagID tag, const OEString& text) {
 }
 
 void OEDataObj::PutAmount(OETagID tag, const OEPayrollAmount& amount) {
-    const OEString text = amount.GetText();
-    PutValue(m_content, tag, amount.IsEmpty() ? ofx::NoValue : text.View(), !amount.IsDollar());
+    OEPayrollAmount::TextSpace space;
+    PutValue(m_content, tag, amount.IsEmpty() ? ofx::NoValue : amount.WriteText(space), !amount.IsDollar());
 }
 
 void OEDataObj::PutAmountText(OETagID tag, const OEString& text) {

@@ -39,6 +39,10 @@ public:
     OEDataObj(const OEDataObj&) = delete;
     OEDataObj& operator=(const OEDataObj&) = delete;
 
+    // Objects are allocated from a pool.
+    static void* operator new(std::size_t size);
+    static void operator delete(void* object, std::size_t size);
+
     OETagID GetType() const { return m_type; } // the element under which the object is written
     void SetType(OETagID type) { m_type = type; }
     // Sets the tag of a message set, or of the transaction that a transaction request carries.

@@ -1,12 +1,27 @@
 #include "host/ofxmodel/values.h"
 
+#include "host/ofxmodel/blockpool.h"
+
 #include <algorithm>
 #include <cstring>
 #include <new>
 #include <ranges>
 
 namespace {
-constexpr std::size_t firstCapacity = 72; // enough for a tax line, the most frequent object
+constexpr std::size_t firstCapacity = 80; // enough for a tax line, the most frequent object
+}
+
+OEValues& OEValues::operator=(OEValues&& other) noexcept {
+    if (this == &other) return *this;
+    if (m_block) ofx::FreeBlock(m_block, m_capacity);
+    m_block = std::exchange(other.m_block, nullptr);
+    m_capacity = std::exchange(other.m_capacity, 0);
+    m_count = std::exchange(other.m_count, 0);
+    return *this;
+}
+
+OEValues::~OEValues() {
+    if (m_block) ofx::FreeBlock(m_block, m_capacity);
 }
 
 std::uint32_t OEValues::FirstFrom(std::uint32_t tag) const {
@@ -39,13 +54,14 @@ void OEValues::Reserve(std::size_t count, std::size_t characters) {
     const std::size_t capacity = count * sizeof(Entry) + characters;
     if (capacity <= m_capacity) return;
     if (capacity > UINT32_MAX) throw std::bad_alloc();
-    auto block = std::make_unique_for_overwrite<char[]>(capacity);
+    char* const block = static_cast<char*>(ofx::AllocateBlock(capacity));
     if (m_count != 0) {
         const std::size_t entries = m_count * sizeof(Entry);
-        std::memcpy(block.get(), m_block.get(), StartOf(m_count));
-        std::memcpy(block.get() + capacity - entries, m_block.get() + m_capacity - entries, entries);
+        std::memcpy(block, m_block, StartOf(m_count));
+        std::memcpy(block + capacity - entries, m_block + m_capacity - entries, entries);
     }
-    m_block = std::move(block);
+    if (m_block) ofx::FreeBlock(m_block, m_capacity);
+    m_block = block;
     m_capacity = static_cast<std::uint32_t>(capacity);
 }
 
@@ -54,7 +70,7 @@ void OEValues::Insert(std::uint32_t index, const OEValue& value) {
     const std::size_t needed = used + value.text.size() + (m_count + 1) * sizeof(Entry);
     if (needed > m_capacity) Reserve(0, std::max({needed, firstCapacity, std::size_t{m_capacity} * 5 / 4}));
     const auto length = static_cast<std::uint32_t>(value.text.size());
-    char* const text = m_block.get() + start;
+    char* const text = m_block + start;
     if (start < used) std::memmove(text + length, text, used - start);
     value.text.copy(text, length);
     for (std::uint32_t later = m_count++; later > index; --later) {
@@ -66,7 +82,7 @@ void OEValues::Insert(std::uint32_t index, const OEValue& value) {
 
 void OEValues::Erase(std::uint32_t index) {
     const std::uint32_t start = StartOf(index), end = EntryAt(index).end;
-    std::memmove(m_block.get() + start, m_block.get() + end, StartOf(m_count) - end);
+    std::memmove(m_block + start, m_block + end, StartOf(m_count) - end);
     for (--m_count; index < m_count; ++index) {
         EntryAt(index) = EntryAt(index + 1);
         EntryAt(index).end -= end - start;

@@ -2,8 +2,8 @@
 // The values of one OFX object, by ascending tag. The upload of a year has half a million objects, so the values of
 // each share one small block of memory.
 #include <cstdint>
-#include <memory>
 #include <string_view>
+#include <utility>
 
 #pragma GCC visibility push(default)
 
@@ -15,6 +15,11 @@ struct OEValue {
 
 class OEValues {
 public:
+    OEValues() = default;
+    OEValues(OEValues&& other) noexcept { *this = std::move(other); }
+    OEValues& operator=(OEValues&& other) noexcept;
+    ~OEValues();
+
     struct Iterator {
         const OEValues* values;
         std::uint32_t index;
@@ -30,7 +35,7 @@ public:
     OEValue operator[](std::uint32_t index) const {
         const Entry& entry = EntryAt(index);
         const std::uint32_t start = StartOf(index);
-        return {entry.tag, entry.plain != 0, {m_block.get() + start, entry.end - start}};
+        return {entry.tag, entry.plain != 0, {m_block + start, entry.end - start}};
     }
 
     bool Has(std::uint32_t tag) const;
@@ -55,15 +60,13 @@ private:
         std::uint16_t plain : 1;
         std::uint32_t end; // of its text
     };
-    Entry& EntryAt(std::uint32_t index) const {
-        return *(reinterpret_cast<Entry*>(m_block.get() + m_capacity) - 1 - index);
-    }
+    Entry& EntryAt(std::uint32_t index) const { return *(reinterpret_cast<Entry*>(m_block + m_capacity) - 1 - index); }
     std::uint32_t StartOf(std::uint32_t index) const { return index == 0 ? 0 : EntryAt(index - 1).end; }
     std::uint32_t FirstFrom(std::uint32_t tag) const; // the index of the first value with that tag or a higher one
     void Insert(std::uint32_t index, const OEValue& value);
     void Erase(std::uint32_t index);
 
-    std::unique_ptr<char[]> m_block;
+    char* m_block = nullptr;      // owned; from the pool of blocks
     std::uint32_t m_capacity = 0; // in bytes
     std::uint32_t m_count = 0;
 };
