@@ -6,10 +6,10 @@
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/ofxmodel/objects.h"
 #include "host/postings/paycheck.h"
-#include "host/wagecalc/employee.h"
 #include "host/wagecalc/paystub.h"
 #include "host/windows/results.h"
 #include "mapping/fieldwriter.h"
+#include "mapping/paidemployee.h"
 #include "mapping/paystubinfo.h"
 #include "service/servicestates.h"
 
@@ -22,9 +22,9 @@ namespace {
 using Trans = CCalcPayrollTransaction;
 
 std::vector<CCalcPayItem*> LinesOf(Trans& trans, std::int32_t kind) {
-    std::vector<CCalcPayItem*> lines;
-    for (std::int32_t n = 0, count = trans.GetNumPayLines(kind); n < count; ++n)
-        lines.push_back(trans.GetPayLine(kind, n));
+    std::vector<CCalcPayItem*> lines(static_cast<std::size_t>(trans.GetNumPayLines(kind)));
+    std::int32_t n = 0;
+    for (CCalcPayItem*& line : lines) line = trans.GetPayLine(kind, n++);
     return lines;
 }
 
@@ -89,9 +89,9 @@ void CVXTransToOfxPayCheck::AddHeader() {
     write.Date<&OEPayCheck::SetDatePayPeriodEnd>(trans.GetPayPeriodEnd());
     write.Name<&OEPayCheck::SetClass>([&] { return CommonClass(trans); });
     write.Name<&OEPayCheck::SetAccountName>([&] { return trans.GetAccount(); });
-    const CPayrollEmployee employee(trans.GetPayee());
-    write.Text<&OEPayCheck::SetEmployeeID>(employee.GetPayrollServiceID());
-    write.Name<&OEPayCheck::SetEmployeeName>(employee);
+    const PaidEmployee employee = PaidEmployeeOf(trans);
+    write.Text<&OEPayCheck::SetEmployeeID>(employee.serviceId);
+    write.Text<&OEPayCheck::SetEmployeeName>(employee.name);
     write.Number<&OEPayCheck::SetCleared>(trans.GetAccountLine().GetCleared());
     write.Text<&OEPayCheck::SetMemo>(trans.GetMemo());
 }

@@ -13,16 +13,22 @@
 #include "host/ofxmodel/objects.h"
 #include "host/postings/paycheck.h"
 #include "host/storehost/failedreads.h"
-#include "host/wagecalc/employee.h"
+#include "host/storehost/statement.h"
 #include "mapping/cvxtoofx.h"
+#include "mapping/paidemployee.h"
 #include "service/behaviours.h"
 #include "service/servicestates.h"
 #include "sync/uploaddatainfo.h"
 
 #include <memory>
+#include <optional>
 #include <utility>
 
 namespace {
+
+// Paychecks share a snapshot, because beginning one costs system calls. It is renewed often: once another user has
+// stored something, records are not cached until it ends.
+constexpr std::size_t paychecksPerSnapshot = 32;
 
 // The service starts at a later date and does not need earlier payroll. A first upload may be repeated after its
 // activation.
@@ -32,15 +38,15 @@ bool IsBeforeItsService(bool isFirstUpload) {
            (isFirstUpload || TaxServiceIsPending());
 }
 
-std::unique_ptr<OEDirectDeposit> DepositToOfx(const CPayrollEmployee& employee, const CCalcPayItem& line) {
+std::unique_ptr<OEDirectDeposit> DepositToOfx(const PaidEmployee& employee, const CCalcPayItem& line) {
     auto directDeposit = NEW_OFX(DirectDeposit);
     auto bankAccountTo =
         directDeposit ? VXBankAccountToOfx(line.ddRoutingNumber, line.ddAccountNumber, line.ddAccountKind) : nullptr;
     if (!bankAccountTo) return nullptr;
     const FieldWriter write(*directDeposit);
-    write.Text<&OEDirectDeposit::SetEmployeeID>(employee.GetPayrollServiceID());
-    write.Text<&OEDirectDeposit::SetSsn>(employee.GetSSNStr());
-    write.Name<&OEDirectDeposit::SetEmployeeName>(employee);
+    write.Text<&OEDirectDeposit::SetEmployeeID>(employee.serviceId);
+    write.Text<&OEDirectDeposit::SetSsn>(employee.ssn);
+    write.Text<&OEDirectDeposit::SetEmployeeName>(employee.name);
     write.Amount<&OEDirectDeposit::SetAmount>(line.amount);
     write.Child<&OEDirectDeposit::SetBankAccountTo>(std::move(bankAccountTo));
     return directDeposit;
@@ -61,18 +67,24 @@ bool CPayrollRunDataManager::AddOfxPayrollRun() {
     return InitOfxPayrollRuns() && AddDisburseAdvices() && !reads.Failed();
 }
 
-bool CPayrollRunDataManager::InitOfxPayrollRuns() {
+bool CPayrollRunDataManager::InitOfxPayrollRuns() try {
     if (EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) {
         // Without the flag, changed amounts would not be uploaded and still count as sent.
         if (!GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1)) return false;
         m_bSkipDirectDeposit = true;
     }
+    std::optional<StoreSnapshot> snapshot;
+    std::size_t count = 0;
     for (const PendingTxEntry& pending : m_pUploadDataInfo->m_pToSendPaychecks) {
+        if (count++ % paychecksPerSnapshot == 0) snapshot.emplace();
         if (AddOfxPaycheck(pending)) continue;
         Log::CheckFailed("AddOfxPaycheck (targ)");
         return false;
     }
     return true;
+} catch (const StoreError& error) {
+    ReportFailedRead(error);
+    return false;
 }
 
 bool CPayrollRunDataManager::AddOfxPaycheck(const PendingTxEntry& pending) {
@@ -151,7 +163,7 @@ bool CPayrollRunDataManager::AddOfxDirectDepositAdvice(Run& run, CPaycheck& payc
         if (!Log::Check(advice != nullptr, "pOfxDirectDepositAdvice")) return false;
     }
     const FieldWriter write(*advice);
-    const CPayrollEmployee employee(paycheck.GetPayee());
+    const PaidEmployee employee = PaidEmployeeOf(paycheck);
     for (std::int32_t n = 0; n < deposits; ++n) {
         const CCalcPayItem& line = *paycheck.GetPayLine(CPaycheck::depositLines, n);
         if (!write.Child<&OEDirectDepositAdvice::AppendDirectDeposit>([&] { return DepositToOfx(employee, line); })) {

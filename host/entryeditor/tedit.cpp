@@ -17,7 +17,9 @@ TransTag* TEditTag::GetTrans() {
 }
 
 bool TEditTag::Fill(std::uint32_t trans) {
-    TransTag found;
+    // A failed read must not change the buffer. While there is no stored version, reading into its place saves a copy.
+    TransTag other;
+    TransTag& found = m_hasStored ? other : m_stored;
     if (!TransTag::ReadTrans(trans, &found)) return false;
     const bool locked = std::exchange(m_locked, false);
     m_onRollback.Clear();

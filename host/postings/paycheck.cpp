@@ -22,7 +22,52 @@ struct CCalcPayrollTransaction::PayLine {
     bool changed = true;             // it has unsaved changes
 
     bool NeedsBooking() const { return rebook || !LineTable().Equal(snapshot, LineOf(*item)); }
+
+    // A line holds five list records and is expensive to create and destroy. An upload reads thousands of paychecks
+    // one after another, so the lines of a destroyed transaction are kept for the next one.
+    static std::unique_ptr<PayLine> Read(const LineRecord& fields);
+    static void Recycle(std::unique_ptr<PayLine> line);
+
+private:
+    static constexpr std::size_t maxSpares = 64;
+    static std::vector<std::unique_ptr<PayLine>>& Spares();
 };
+
+// Never destroyed, because a transaction in a static object may outlive this file's statics.
+std::vector<std::unique_ptr<CCalcPayrollTransaction::PayLine>>& CCalcPayrollTransaction::PayLine::Spares() {
+    static auto& spares = *new std::vector<std::unique_ptr<PayLine>>;
+    return spares;
+}
+
+std::unique_ptr<CCalcPayrollTransaction::PayLine> CCalcPayrollTransaction::PayLine::Read(const LineRecord& fields) {
+    std::unique_ptr<PayLine> line;
+    if (Spares().empty()) {
+        line = std::make_unique<PayLine>();
+    } else {
+        line = std::move(Spares().back());
+        Spares().pop_back();
+    }
+    line->item->SetRecNum(static_cast<std::int32_t>(fields.payItem)); // a spare line's copy may be outdated
+    ReadItem(fields, *line->item);
+    line->snapshot = LineOf(*line->item);
+    line->rebook = line->changed = false;
+    return line;
+}
+
+// Releases the line's locks and clears everything that Read does not overwrite.
+void CCalcPayrollTransaction::PayLine::Recycle(std::unique_ptr<PayLine> line) {
+    if (Spares().size() == maxSpares) return;
+    CCalcPayItem& item = *line->item;
+    item.ReleaseWriteLock();
+    const std::array<CAbstractEdListElement*, 4> links{
+        &item.payClass, &item.customerJob, &item.serviceItem, &item.workersCompCode};
+    for (CAbstractEdListElement* link : links) {
+        if (link->GetRecNum() != 0 || link->NeedsToBeWritten()) link->SetRecNum(0);
+    }
+    item.limit = BalType();
+    item.mark = 0;
+    Spares().push_back(std::move(line));
+}
 
 namespace {
 
@@ -80,7 +125,11 @@ CCalcPayItem* CCalcList::Next() { return m_next < m_lines.size() ? m_lines[m_nex
 CCalcPayrollTransaction::CCalcPayrollTransaction(std::unique_ptr<TXNConfirm> confirm, TViewType view)
     : CPayrollTransaction(std::move(confirm), view) {}
 
-CCalcPayrollTransaction::~CCalcPayrollTransaction() { m_edit->OnRead(nullptr); }
+CCalcPayrollTransaction::~CCalcPayrollTransaction() {
+    m_edit->OnRead(nullptr);
+    // In reverse order, so that a similar paycheck gets each line for the same payroll item, whose texts fit.
+    for (auto line = m_lines.rbegin(); line != m_lines.rend(); ++line) PayLine::Recycle(std::move(*line));
+}
 
 std::vector<std::unique_ptr<CCalcPayrollTransaction::PayLine>>& CCalcPayrollTransaction::Lines() {
     if (!m_read) ReadLines();
@@ -109,6 +158,7 @@ CCalcPayrollTransaction::PayLine* CCalcPayrollTransaction::FirstHalfOf(const Tar
 void CCalcPayrollTransaction::ReadLines() {
     m_read = true;
     const TransTag& trans = m_edit->Current();
+    m_lines.reserve(static_cast<std::size_t>(trans.GetNumTargets() + 1));
     for (std::int32_t i = 1; i <= trans.GetNumTargets(); ++i) {
         const TargType& stored = *trans.GetTarget(i);
         const LineRecord& fields = stored.Fields();
@@ -117,12 +167,9 @@ void CCalcPayrollTransaction::ReadLines() {
             if (PayLine* first = FirstHalfOf(stored)) first->keys.push_back(stored.GetKey());
             continue;
         }
-        auto line = std::make_unique<PayLine>();
-        ReadItem(fields, *line->item);
+        std::unique_ptr<PayLine> line = PayLine::Read(fields);
         line->initialKind = KindOf(line->item->GetPayItemType());
         line->keys = {stored.GetKey()};
-        line->snapshot = LineOf(*line->item);
-        line->rebook = line->changed = false;
         m_lines.push_back(std::move(line));
     }
 }
@@ -243,11 +290,15 @@ bool IsOfKind(const Line& line, std::int32_t kind) {
 } // namespace
 
 std::int32_t CCalcPayrollTransaction::GetNumPayLines(std::int32_t kind) {
-    return static_cast<std::int32_t>(Select([&](const PayLine& line) { return IsOfKind(line, kind); }).size());
+    const auto isOfKind = [&](const auto& line) { return IsOfKind(*line, kind); };
+    return static_cast<std::int32_t>(std::ranges::count_if(Lines(), isOfKind));
 }
 
 CCalcPayItem* CCalcPayrollTransaction::GetPayLine(std::int32_t kind, std::int32_t n) {
-    return Nth(Select([&](const PayLine& line) { return IsOfKind(line, kind); }), n);
+    for (const auto& line : Lines()) {
+        if (IsOfKind(*line, kind) && n-- == 0) return line->item.get();
+    }
+    return nullptr;
 }
 
 CCalcPayItem* CCalcPayrollTransaction::NewPayLine(std::int32_t kind) {

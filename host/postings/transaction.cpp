@@ -137,4 +137,6 @@ std::int32_t CTransaction::GetNumLines() { return m_edit->GetTrans()->GetNumTarg
 
 TargType* CTransaction::GetLine(std::int32_t index) { return m_edit->GetTrans()->GetTarget(index); }
 
-Util::TString CTransaction::GetListID() const { return Util::FormatText("%lu-%lu", GetRecNum(), GetTimeStamp()); }
+Util::TString CTransaction::GetListID() const {
+    return std::to_string(GetRecNum()) + '-' + std::to_string(GetTimeStamp());
+}

@@ -43,6 +43,31 @@ struct Checks : Company {
     }
 };
 
+TEST_F(Checks, APaycheckKeepsNothingOfOneThatWasReadBefore) {
+    std::unique_ptr<CPaycheck> check = New(may);
+    ASSERT_EQ(check->Save(), 0);
+    const std::uint32_t trans = check->GetRecNum();
+    check = nullptr;
+    check = Open(trans);
+    CCalcPayItem* line = check->GetPayLine(CPaycheck::salaryLines, 0);
+    line->mark = 1;
+    line->limit = BalFromCents(1);
+    line->customerJob.SetName("Not saved");
+    ASSERT_TRUE(line->AcquireWriteLock());
+    check = nullptr;
+    CCPayItem item(static_cast<std::int32_t>(salary));
+    item.SetName("Renamed");
+    ASSERT_TRUE(item.Save());
+
+    check = Open(trans);
+    line = check->GetPayLine(CPaycheck::salaryLines, 0);
+    EXPECT_EQ(line->GetName(), "Renamed");
+    EXPECT_FALSE(line->HoldsWriteLock());
+    EXPECT_EQ(line->mark, 0);
+    EXPECT_FALSE(line->limit.IsNonZero());
+    EXPECT_EQ(line->customerJob.GetName(), "");
+}
+
 TEST_F(Checks, NewPaycheckIsBookedByThePairRule) {
     std::unique_ptr<CPaycheck> check = New(may);
     EXPECT_EQ(check->GetEditState(), CTransaction::NeverRecorded);
