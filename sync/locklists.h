@@ -2,12 +2,16 @@
 // The host's lock lists as scope guards: a list holds its locks until its holder is destroyed or reset.
 #include "host/hostbase/locks.h"
 #include "host/journalengine/views.h"
+#include "host/storehost/lockbatch.h"
 
 #include <cstdint>
 #include <memory>
 
 struct ReleaseLocks {
-    void operator()(auto* locks) const { locks->Release(); }
+    void operator()(auto* locks) const {
+        const LockBatch together;
+        locks->Release();
+    }
 };
 
 template <class List>

@@ -5,12 +5,13 @@
 // the process closes the file or dies. Tickets are random, so a later process never inherits entries, whatever its seat
 // or ID.
 //
-// Entries never move, and taking or freeing a lock writes one entry only. A process that is killed at any point
+// Entries never move, and taking or freeing a lock changes one entry only. A process that is killed at any point
 // therefore leaves nothing to repair.
 
 #include "host/storehost/locks.h"
 
 #include "host/storehost/companyfile.h"
+#include "host/storehost/lockbatch.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/users.h"
 #include "host/windows/characters.h"
@@ -25,10 +26,12 @@
 #include <chrono>
 #include <cstddef>
 #include <cstring>
+#include <functional>
 #include <map>
+#include <optional>
 #include <random>
-#include <set>
 #include <thread>
+#include <unordered_map>
 
 namespace {
 struct Seat { // one process that has the file open
@@ -63,8 +66,12 @@ off_t ByteOf(const LockKey& key) {
            static_cast<off_t>(key.record);
 }
 
+struct KeyHash {
+    std::size_t operator()(const LockKey& key) const noexcept { return static_cast<std::size_t>(ByteOf(key)); }
+};
+
 struct Held {
-    std::int32_t count = 0; // 0 while the release waits for the end of the host transaction
+    std::int32_t count = 0; // 0 while the release waits for the end of the host transaction or of a LockBatch
     off_t entry = 0;        // offset in the lock file; 0 if the key's own byte is locked instead
 };
 
@@ -72,8 +79,9 @@ struct LockFile {
     int file = -1; // the one descriptor: closing any other would free every lock of the process
     off_t ticket = 0;
     std::int32_t opening = 0; // counts the files opened, so that a late release frees no lock in a newer file
-    std::map<LockKey, Held> holds;
-    std::set<LockKey> ended; // the locks with count 0
+    std::int32_t batches = 0; // the LockBatch objects that exist
+    std::unordered_map<LockKey, Held, KeyHash> holds;
+    std::vector<LockKey> ended; // the locks whose count was 0; some may have been taken again or freed since
     std::map<std::int32_t, std::string>
         knownHolders; // users whose locks blocked us; they may be gone when a message names them
 };
@@ -114,12 +122,13 @@ bool WriteAt(off_t place, const Value& value) {
     return pwrite(Locks().file, &value, sizeof value, place) == sizeof value;
 }
 
-// Lets one process at a time search the table and add to it, which takes microseconds. The wait has a limit because
-// the other process may have been suspended at that very moment.
+// Lets one process at a time search the table and add to it, which takes milliseconds at most. The wait has a limit
+// because the other process may have been suspended at that very moment.
 class TableGuard {
 public:
-    TableGuard() {
-        constexpr std::chrono::seconds timeout{10};
+    static constexpr std::chrono::seconds usualTimeout{10}, noWait{0};
+
+    explicit TableGuard(std::chrono::seconds timeout = usualTimeout) {
         constexpr std::chrono::microseconds pause{100};
         const auto limit = std::chrono::steady_clock::now() + timeout;
         while (!SetByte(F_WRLCK, guardByte)) {
@@ -171,14 +180,18 @@ struct Claim {
     off_t entry = 0; // if there is no error and no holder: the offset for our entry, 0 if the table is full
 };
 
-Claim SearchTable(off_t key) {
+ssize_t ReadBucket(off_t place, Bucket& bucket) { return pread(Locks().file, bucket.data(), sizeof bucket, place); }
+
+// `read` works like ReadBucket.
+template <class Read>
+Claim SearchTable(off_t key, Read read) {
     Claim found;
     off_t levelStart = tableStart;
     std::uint64_t buckets = firstBuckets;
     for (int level = 0; level < levels; ++level) {
         const off_t place = levelStart + static_cast<off_t>(Hash(key) % buckets * sizeof(Bucket));
         Bucket bucket{};
-        const ssize_t size = pread(Locks().file, bucket.data(), sizeof bucket, place);
+        const ssize_t size = read(place, bucket);
         if (size < 0) return {.error = errno};
         for (const Entry& entry : bucket) {
             const std::int32_t holder = entry.key == key ? OwnerOf(entry) : noProcess;
@@ -205,11 +218,81 @@ Claim ClaimKey(off_t key) {
     }
     if (guard.Error() != 0) return {.error = guard.Error()};
     if (const std::int32_t holder = HolderOf(key); holder != noProcess) return {.holder = holder};
-    const Claim found = SearchTable(key);
+    const Claim found = SearchTable(key, ReadBucket);
     if (found.error != 0 || found.holder != noProcess) return found;
     const off_t ticket = Locks().ticket;
     if (ticket != 0 && found.entry != 0 && WriteAt(found.entry, Entry{key, ticket})) return found;
     return {.error = SetByte(F_WRLCK, key) ? 0 : errno};
+}
+
+// The whole table in memory, for changing many entries with few system calls. It holds the guard.
+class TableCopy {
+public:
+    // Returns false if the table is not available, or if changing so few entries one by one is cheaper.
+    bool Load(std::size_t changes) {
+        constexpr std::size_t fewestChanges = 64, entriesPerChange = 256;
+        if (changes < fewestChanges || Locks().ticket == 0) return false;
+        struct stat file {};
+        if (m_guard.emplace(TableGuard::noWait).Error() != 0 || fstat(Locks().file, &file) != 0) return false;
+        const auto size = static_cast<std::size_t>(std::max(file.st_size - tableStart, off_t{0}));
+        if (size / sizeof(Entry) > changes * entriesPerChange) return false;
+        Grow(size / sizeof(Entry));
+        return pread(Locks().file, m_entries.data(), size, tableStart) == static_cast<ssize_t>(size);
+    }
+
+    Claim Search(off_t key) const {
+        return SearchTable(key, [this](off_t place, Bucket& bucket) -> ssize_t {
+            if (IndexOf(place) >= m_entries.size()) return 0;
+            std::copy_n(&m_entries[IndexOf(place)], bucket.size(), bucket.begin());
+            return sizeof bucket;
+        });
+    }
+
+    void Set(off_t place, const Entry& entry) {
+        Grow(IndexOf(place));
+        m_entries[IndexOf(place)] = entry;
+        m_changed[IndexOf(place)] = true;
+    }
+
+    // Writes the changes in ascending order, and returns the offset at which that failed, or else the table's end. The
+    // entries of other processes are left out, because they are freed without the guard.
+    off_t Store() const {
+        for (std::size_t first = 0; first < m_entries.size(); ++first) {
+            if (!m_changed[first]) continue;
+            std::size_t last = first;
+            for (std::size_t i = first; i < m_entries.size() && !IsForeign(m_entries[i]); ++i) {
+                if (m_changed[i]) last = i;
+            }
+            const std::size_t size = (last + 1 - first) * sizeof(Entry);
+            const ssize_t written = pwrite(Locks().file, &m_entries[first], size, PlaceOf(first));
+            if (written != static_cast<ssize_t>(size)) return PlaceOf(first) + std::max(written, ssize_t{0});
+            first = last;
+        }
+        return PlaceOf(m_entries.size());
+    }
+
+private:
+    static std::size_t IndexOf(off_t place) { return static_cast<std::size_t>(place - tableStart) / sizeof(Entry); }
+    static off_t PlaceOf(std::size_t index) { return tableStart + static_cast<off_t>(index * sizeof(Entry)); }
+    static bool IsForeign(const Entry& entry) { return entry.ticket != 0 && entry.ticket != Locks().ticket; }
+
+    // Adds free entries up to the end of the bucket with that entry.
+    void Grow(std::size_t index) {
+        if (index < m_entries.size()) return;
+        constexpr std::size_t perBucket = std::tuple_size_v<Bucket>;
+        m_entries.resize((index / perBucket + 1) * perBucket);
+        m_changed.resize(m_entries.size());
+    }
+
+    std::optional<TableGuard> m_guard;
+    std::vector<Entry> m_entries;
+    std::vector<bool> m_changed;
+};
+
+// Whether another process has locked the own byte of one of these keys, or of a key between them.
+bool OwnBytesAreLocked(std::span<const LockKey> keys) {
+    const auto [first, last] = std::ranges::minmax(keys);
+    return HolderOf(ByteOf(first), ByteOf(last) - ByteOf(first) + 1) != noProcess;
 }
 
 // The first user of the file also drops the old table. A process that gets no ticket locks the keys' own bytes.
@@ -245,13 +328,33 @@ bool FreeKey(const LockKey& key) {
     return freed;
 }
 
+bool IsEnded(const LockKey& key) {
+    const auto hold = Locks().holds.find(key);
+    return hold != Locks().holds.end() && hold->second.count == 0;
+}
+
+// Frees ended locks with few writes. Those that remain are left to FreeKey.
+void FreeTogether(std::size_t count) {
+    TableCopy table;
+    if (!table.Load(count)) return;
+    const auto endedEntry = [](const Held& held) { return held.count == 0 && held.entry != 0; };
+    for (const auto& [key, held] : Locks().holds) {
+        if (endedEntry(held)) table.Set(held.entry, {});
+    }
+    const off_t written = table.Store();
+    std::erase_if(Locks().holds, [&](const auto& hold) {
+        return endedEntry(hold.second) && hold.second.entry + off_t{offsetof(Entry, ticket)} < written;
+    });
+}
+
+bool ReleasesWait() { return Locks().batches > 0 || (CompanyFile::Active() && CompanyFile::Active()->Depth() > 0); }
+
 // A lock that cannot be freed now is tried again whenever a host transaction has ended.
 void EndHold(const LockKey& key) {
     LockFile& locks = Locks();
     const auto hold = locks.holds.find(key);
     if (hold == locks.holds.end() || --hold->second.count > 0) return;
-    const bool inTransaction = CompanyFile::Active() && CompanyFile::Active()->Depth() > 0;
-    if (inTransaction || !FreeKey(key)) locks.ended.insert(key);
+    if (ReleasesWait() || !FreeKey(key)) locks.ended.push_back(key);
 }
 } // namespace
 
@@ -267,7 +370,6 @@ struct LockTable {
     static LockHold Hold(const LockKey& key) {
         LockHold hold;
         ++Locks().holds[key].count;
-        Locks().ended.erase(key);
         hold.m_token = std::make_shared<LockHold::Token>(key, Locks().opening);
         return hold;
     }
@@ -317,11 +419,39 @@ LockResult TakeLock(const LockKey& key) {
     return result;
 }
 
+LockBatch::LockBatch() { ++Locks().batches; }
+
+LockBatch::~LockBatch() {
+    --Locks().batches;
+    if (!ReleasesWait()) FreeEndedHolds();
+}
+
+void LockBatch::Reserve(std::span<const LockKey> keys) {
+    LockFile& locks = Locks();
+    TableCopy table;
+    if (!table.Load(keys.size()) || OwnBytesAreLocked(keys)) return;
+    const std::size_t endedBefore = locks.ended.size();
+    locks.holds.reserve(locks.holds.size() + keys.size());
+    for (const LockKey& key : keys) {
+        if (locks.holds.contains(key)) continue;
+        const Claim claim = table.Search(ByteOf(key));
+        if (claim.entry == 0) break; // another process holds the lock, or the table is full
+        table.Set(claim.entry, {ByteOf(key), locks.ticket});
+        locks.holds[key].entry = claim.entry;
+        locks.ended.push_back(key);
+    }
+    const off_t written = table.Store();
+    for (const LockKey& key : std::span(locks.ended).subspan(endedBefore)) {
+        if (locks.holds.at(key).entry + off_t{sizeof(Entry)} > written) locks.holds.erase(key);
+    }
+}
+
 std::vector<LockKey> HeldLocks() {
     std::vector<LockKey> held;
     for (const auto& [key, hold] : Locks().holds) {
         held.insert(held.end(), static_cast<std::size_t>(hold.count), key);
     }
+    std::ranges::sort(held);
     return held;
 }
 
@@ -366,4 +496,9 @@ void CloseLockFile() {
     ++locks.opening;
 }
 
-void FreeEndedHolds() { std::erase_if(Locks().ended, FreeKey); }
+void FreeEndedHolds() {
+    std::vector<LockKey>& ended = Locks().ended;
+    std::erase_if(ended, std::not_fn(IsEnded));
+    FreeTogether(ended.size());
+    std::erase_if(ended, [](const LockKey& key) { return !IsEnded(key) || FreeKey(key); });
+}

@@ -1,11 +1,14 @@
 #include "host/storehost/locks.h"
 
+#include "host/storehost/lockbatch.h"
 #include "tests/storehost/folder.h"
 #include "tests/storehost/otheruser.h"
 
 #include <fcntl.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <limits>
 
 namespace {
@@ -81,6 +84,60 @@ TEST_F(Locks, OnManyKeysUseOnlyTwoKernelLocks) {
     first.Request("free");
     EXPECT_EQ(first.Request("lockmany 1 6000"), "0"); // found after the entries that are free now
     EXPECT_EQ(second.Request("lockmany 0 6000"), "6000");
+}
+
+// Reserves the keys of "lockmany 0", and takes the first `taken` of them as far as they are available.
+std::vector<LockHold> TakeInBatch(std::uint32_t reserved, std::uint32_t taken) {
+    std::vector<LockKey> keys;
+    for (std::uint32_t i = 0; i < reserved; ++i) keys.push_back({LockKind::Transaction, 0, 2 * i});
+    LockBatch batch;
+    batch.Reserve(keys);
+    std::vector<LockHold> holds;
+    for (std::uint32_t i = 0; i < taken; ++i) {
+        if (LockHold hold = TakeLock(keys[i]).hold) holds.push_back(std::move(hold));
+    }
+    return holds;
+}
+
+void FreeInBatch(std::vector<LockHold>& holds) {
+    const LockBatch batch;
+    holds.clear();
+}
+
+TEST_F(Locks, InABatchBehaveLikeSingleOnes) {
+    CompanyFile::Create(path, "Anna");
+    OtherUser other;
+    other.Request("open Bert " + path);
+    ASSERT_EQ(other.Request("lockmany 1 500"), "500");
+    ASSERT_EQ(other.Request("lock 4 0 11000"), "yes");
+    std::vector<LockHold> holds = TakeInBatch(6000, 6000);
+    EXPECT_EQ(holds.size(), 5999u);
+    EXPECT_EQ(other.Request("lockmany 0 6000"), "1");
+    FreeInBatch(holds);
+    for (std::uint32_t i = 0; i < 500; ++i) ASSERT_FALSE(TakeLock({LockKind::Transaction, 0, 2 * i + 1}).hold);
+
+    holds = TakeInBatch(6000, 100);
+    EXPECT_EQ(other.Request("lockmany 0 6000"), "5900");
+}
+
+TEST_F(Locks, InABatchWorkOnAFullDisk) {
+    CompanyFile::Create(path, "Anna");
+    OtherUser other;
+    other.Request("open Bert " + path);
+    rlimit usual{};
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit halfTheFirstLevel{96 * 1024, usual.rlim_max};
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &halfTheFirstLevel);
+    std::vector<LockHold> holds = TakeInBatch(300, 300);
+    setrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, handler);
+    EXPECT_EQ(other.Request("lockmany 0 300"), "0");
+    FreeInBatch(holds);
+
+    ASSERT_EQ(other.Request("limit 0"), "yes");
+    EXPECT_EQ(other.Request("lockmany 0 300"), "300");
+    EXPECT_TRUE(TakeInBatch(300, 300).empty());
 }
 
 // The second process takes the seat of the killed one, which may have been in the middle of changing the table.
