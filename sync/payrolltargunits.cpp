@@ -23,12 +23,6 @@ bool MarkPayrollTargEverSentUnit::Execute(TargType* line) {
     return true;
 }
 
-bool MarkPaycheckPostedUnit::Execute(TargType* line) {
-    m_surelyNew = line->GetPayrollEverSent() == NeverSent;
-    if (m_surelyNew) line->SetPayrollEverSent(SentUnanswered);
-    return true;
-}
-
 bool SetPayrollTargServiceIDUnit::Execute(TargType* line) {
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     const std::uint32_t id =

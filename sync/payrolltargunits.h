@@ -28,16 +28,6 @@ private:
     bool m_everSent;
 };
 
-// Marks a paycheck that is about to be posted. `surelyNew` means that no earlier post can have delivered it.
-class MarkPaycheckPostedUnit : public CTargChange::TargChangeUnit {
-public:
-    explicit MarkPaycheckPostedUnit(bool& surelyNew) : m_surelyNew(surelyNew) {}
-    bool Execute(TargType* line) override;
-
-private:
-    bool& m_surelyNew;
-};
-
 // Assigns another service ID; 0 takes the next free one.
 class SetPayrollTargServiceIDUnit : public CTargChange::TargChangeUnit {
 public:

@@ -7,6 +7,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/filingbridge/compliance.h"
+#include "host/journalengine/marks.h"
 #include "host/journalengine/targtype.h"
 #include "host/ofxmodel/objects.h"
 #include "host/recordstore/lists.h"
@@ -17,6 +18,14 @@
 
 #include <algorithm>
 #include <utility>
+
+namespace {
+// Logs the failure. Always returns false.
+bool NotMarked(const PendingTxEntry& entry) {
+    Log::Error("Failed to mark Ever Sent flag on transaction, recnum=%ld", entry.targRecNum);
+    return false;
+}
+} // namespace
 
 // The name mappings of an earlier exchange may be out of date, or belong to another company.
 CPayrollServiceManager::CPayrollServiceManager(COfxPayrollQueue* queue) : m_pQueue(queue) { VXPayOFXMapReset(); }
@@ -97,20 +106,13 @@ bool CPayrollServiceManager::RenumberOvertakenPayrollTxs() {
 
 // Marks all or nothing: a transaction posted without its mark could be deleted here as never sent and still be paid.
 bool CPayrollServiceManager::MarkUploadDataPending() {
-    const auto failed = [&](const PendingTxEntry& entry) {
-        Log::Error("Failed to mark Ever Sent flag on transaction, recnum=%ld", entry.targRecNum);
-        return false;
-    };
     const auto markTransaction = [&](const PendingTxEntry& entry) {
-        return SetTargEverSent(entry.targRecNum, entry.view, true) || failed(entry);
-    };
-    const auto markPaycheck = [&](const PendingTxEntry& entry) {
-        return SetPaycheckPosted(entry.targRecNum) || failed(entry);
+        return SetTargEverSent(entry.targRecNum, entry.view, true) || NotMarked(entry);
     };
     m_surelyNew.clear();
     RollbackOnExit all;
     if (all && std::ranges::all_of(m_uploadDataInfo.m_pToSendPayrollTxs, markTransaction) &&
-        (!m_sendsPaychecks || std::ranges::all_of(m_uploadDataInfo.m_pToSendPaychecks, markPaycheck)) && all.Commit()) {
+        (!m_sendsPaychecks || SetPaychecksPosted()) && all.Commit()) {
         return true;
     }
     all.Rollback();
@@ -123,11 +125,21 @@ bool CPayrollServiceManager::SetTargEverSent(std::uint32_t line, TViewType view,
            ChangeLocked(line, std::make_unique<MarkPayrollTargEverSentUnit>(everSent));
 }
 
-bool CPayrollServiceManager::SetPaycheckPosted(std::uint32_t line) {
-    bool surelyNew = false;
-    if (!ChangeLocked(line, std::make_unique<MarkPaycheckPostedUnit>(surelyNew))) return false;
-    if (surelyNew) m_surelyNew.insert(line);
-    return true;
+// Marks the paychecks that are about to be posted for the first time: no earlier post can have delivered these.
+bool CPayrollServiceManager::SetPaychecksPosted() {
+    const std::vector<PendingTxEntry>& paychecks = m_uploadDataInfo.m_pToSendPaychecks;
+    const auto marks = ReadTransMarks(TransactionsOf(paychecks));
+    if (!marks) return false;
+    std::vector<PendingTxEntry> neverSent;
+    for (std::size_t i = 0; i < paychecks.size(); ++i) {
+        const TransMarks& stored = (*marks)[i];
+        if (stored.trans == 0) return NotMarked(paychecks[i]);
+        if (stored.payrollEverSent != NeverSent) continue;
+        neverSent.push_back(paychecks[i]);
+        m_surelyNew.insert(paychecks[i].targRecNum);
+    }
+    const std::size_t marked = StoreTransMarks(TransactionsOf(neverSent), SentUnanswered);
+    return marked == neverSent.size() || NotMarked(neverSent[marked]);
 }
 
 // Runs under the lock that the upload holds.

@@ -106,7 +106,7 @@ private:
     bool AddOfxPayrollTxs(OEPayrollRq& request);
     bool AddOfxCompanyInfo(OEPayrollRq& request, const UploadLevel& level);
     bool SetTargEverSent(std::uint32_t line, TViewType view, bool everSent);
-    bool SetPaycheckPosted(std::uint32_t line);
+    bool SetPaychecksPosted();
     bool ChangeLocked(std::uint32_t line, std::unique_ptr<CTargChange::TargChangeUnit> change);
 
     // Confirmation
@@ -117,6 +117,7 @@ private:
     bool RollBackEverSent(const OEPayrollRq& sent);
     bool ConfirmAllPayrollTxSent(const OEPayrollRq& sent, bool accepted);
     bool ConfirmPayChecksSent(const OEPayrollRq& sent, bool accepted);
+    bool ConfirmAcceptedPaychecks(const std::vector<std::uint32_t>& ids);
     bool ConfirmTransactions(bool paychecks, const std::vector<std::uint32_t>& ids, bool accepted);
     bool ConfirmPayrollTx(std::uint32_t id, const std::vector<LineOfID>& lines, bool accepted);
     bool ConfirmOneEmpSent(const OEEmployee& employee);

@@ -10,6 +10,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/check.h"
 #include "host/corekit/log.h"
+#include "host/journalengine/marks.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storedsettings/dbpreferences.h"
@@ -224,7 +225,25 @@ bool CPayrollServiceManager::ConfirmPayChecksSent(const OEPayrollRq& sent, bool 
         for (std::uint32_t n = 0; n < run.GetNumPayCheckMod(); ++n)
             ids.push_back(OfxTransactionID(run.GetPayCheckMod(n)->GetPayCheckID()));
     }
-    return ConfirmTransactions(/*paychecks=*/true, ids, accepted);
+    return accepted ? ConfirmAcceptedPaychecks(ids) : ConfirmTransactions(/*paychecks=*/true, ids, accepted);
+}
+
+// Has the effect of ConfirmTransactions, but writes the marks together, as an upload may have thousands of paychecks.
+bool CPayrollServiceManager::ConfirmAcceptedPaychecks(const std::vector<std::uint32_t>& ids) {
+    auto locked = ReadTransMarks(TransactionsOf(m_uploadDataInfo.m_pToSendPaychecks));
+    if (!locked) return false;
+    std::ranges::stable_sort(*locked, {}, &TransMarks::payrollServiceID);
+    std::vector<std::uint32_t> transactions;
+    for (const std::uint32_t id : ids) {
+        const auto sent = std::ranges::lower_bound(*locked, id, {}, &TransMarks::payrollServiceID);
+        if (id == 0 || sent == locked->end() || sent->payrollServiceID != id) break;
+        transactions.push_back(sent->trans);
+    }
+    if (StoreTransMarks(transactions, EverSent, ONLINE_SENT) != transactions.size()) return false;
+    for (std::size_t i = 0; i < transactions.size(); ++i) StepDone(ProgressPhase::ApplyingReply);
+    // An ID that no locked paycheck has is left to the general search, which logs the reason.
+    return ConfirmTransactions(
+        /*paychecks=*/true, {ids.begin() + std::ssize(transactions), ids.end()}, /*accepted=*/true);
 }
 
 // Stops at the first transaction that cannot be confirmed.

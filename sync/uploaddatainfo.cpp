@@ -7,7 +7,7 @@
 #include "host/corekit/log.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/transactions.h"
-#include "host/journalengine/targtype.h"
+#include "host/journalengine/marks.h"
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/fieldwriter.h"
@@ -28,6 +28,12 @@ bool Refused(Log::Format error, Record record) {
 bool IsPaycheck(TViewType view) { return PSGetTxKind(view) == PSTXN_PAYCHECK; }
 
 } // namespace
+
+std::vector<std::uint32_t> TransactionsOf(std::span<const PendingTxEntry> entries) {
+    std::vector<std::uint32_t> transactions(entries.size());
+    std::ranges::transform(entries, transactions.begin(), &PendingTxEntry::transRecNum);
+    return transactions;
+}
 
 bool CUploadDataInfo::Collect(const UploadLevel& level) {
     const auto sends = [&](OETagID records) { return level.Lists(OE_ID_HALVPS_SYNCSWITCHES, records); };
@@ -81,13 +87,10 @@ bool CUploadDataInfo::AcquireToSendPayrollTransactionLocks(bool otherThanPaychec
         Log::Error("PS_ERROR: the query for the payroll transactions to send failed\n");
         return false;
     }
-    for (bool row = query.First(); row; row = query.Next()) {
-        if (!AcquireOneToSendPayrollTransactionLock(
-                {query.GetUnsignedLong(0), query.GetInt(1), query.GetTransPtrType(2), query.GetDateType(3)})) {
-            return false;
-        }
-    }
-    return true;
+    std::vector<PendingTxEntry> entries;
+    for (bool row = query.First(); row; row = query.Next())
+        entries.push_back({query.GetUnsignedLong(0), query.GetInt(1), query.GetTransPtrType(2), query.GetDateType(3)});
+    return AcquireAll(entries);
 }
 
 bool CUploadDataInfo::AcquireToSendPaycheckLocks() {
@@ -99,33 +102,53 @@ bool CUploadDataInfo::AcquireToSendPaycheckLocks() {
         Log::Error("PS_ERROR: the query for the paychecks to send failed\n");
         return false;
     }
-    for (const auto& paycheck : paychecks) {
-        if (!AcquireOneToSendPayrollTransactionLock(
-                {paycheck.targRecNum, TVIEW_PAYCHECK, paycheck.masterRecNum, DateType32()})) {
-            return false;
-        }
-    }
+    std::vector<PendingTxEntry> entries;
+    for (const auto& paycheck : paychecks)
+        entries.push_back({paycheck.targRecNum, TVIEW_PAYCHECK, paycheck.masterRecNum, DateType32()});
+    if (!AcquireAll(entries)) return false;
     // Without paychecks there is something to send only when some were deleted.
     return !m_pToSendPaychecks.empty() || CWendraDeletedItemsLog().FirstPaycheck() != 0;
+}
+
+bool CUploadDataInfo::AcquireAll(std::span<const PendingTxEntry> entries) {
+    const std::size_t known = m_pToSendPaychecks.size();
+    auto refused = entries.end();
+    {
+        std::vector<LockKey> keys;
+        for (const PendingTxEntry& entry : entries) keys.push_back({LockKind::Transaction, 0, entry.transRecNum});
+        LockBatch batch;
+        batch.Reserve(keys);
+        refused = std::ranges::find_if_not(
+            entries, [this](const PendingTxEntry& entry) { return AcquireOneToSendPayrollTransactionLock(entry); });
+    }
+    if (refused != entries.end())
+        return Refused("Failed to acquire lock on Transaction, recnum=%ld", refused->targRecNum);
+    return NotePaychecks(std::span(m_pToSendPaychecks).subspan(known));
 }
 
 bool CUploadDataInfo::AcquireOneToSendPayrollTransactionLock(const PendingTxEntry& entry) {
     if (m_pToSendTargLocks->GetLockForTarg(entry.targRecNum)) return true; // both ways of searching find paychecks
     (IsPaycheck(entry.view) ? m_pToSendPaychecks : m_pToSendPayrollTxs).push_back(entry);
-    if (!LockLine(*m_pToSendTargLocks, entry.targRecNum, entry.view, entry.transRecNum))
-        return Refused("Failed to acquire lock on Transaction, recnum=%ld", entry.targRecNum);
-    if (IsPaycheck(entry.view)) NotePaycheck(entry);
+    return LockLine(*m_pToSendTargLocks, entry.targRecNum, entry.view, entry.transRecNum) != nullptr;
+}
+
+// The headers are read under the locks, since another user may have changed them after the search.
+bool CUploadDataInfo::NotePaychecks(std::span<const PendingTxEntry> paychecks) {
+    const auto heads = ReadTransMarks(TransactionsOf(paychecks));
+    if (!heads) {
+        Log::Error("PS_ERROR: the paychecks to send could not be read\n");
+        return false;
+    }
+    for (const TransMarks& head : *heads) NotePaycheck(head);
     return true;
 }
 
-void CUploadDataInfo::NotePaycheck(const PendingTxEntry& entry) {
-    MasterType master;
-    if (!master.Read(entry.transRecNum, MasterType::anyKind)) return; // the upload fails when it converts the paycheck
-    const TransRecord& head = master.Fields();
+void CUploadDataInfo::NotePaycheck(const TransMarks& head) {
+    if (head.trans == 0) return; // the upload fails when it converts the missing paycheck
     const auto payee = static_cast<std::int32_t>(head.payee);
     if (!m_pendingEmployees.contains(payee)) SetEmpPending(CName(payee));
     if (WendraEverAcked(head.view, head.payrollServiceID, head.payrollEverSent)) return;
-    const DateType32 date = PSGetTargDate(head.view, head.date, head.thruDate);
+    const DateType32 date = head.payrollDate;
     m_bHasUnackedPaychecks = true;
     if (m_dtFirstUnackedPaycheck.IsZero() || date < m_dtFirstUnackedPaycheck) m_dtFirstUnackedPaycheck = date;
     m_dtLastUnackedPaycheck = std::max(m_dtLastUnackedPaycheck, date);

@@ -6,11 +6,13 @@
 #include "sync/locklists.h"
 
 #include <cstdint>
+#include <span>
 #include <unordered_set>
 #include <vector>
 
 class CName;
 class UploadLevel;
+struct TransMarks;
 
 struct PendingTxEntry {
     std::uint32_t targRecNum = 0; // the transaction's own line
@@ -18,6 +20,8 @@ struct PendingTxEntry {
     std::uint32_t transRecNum = 0;
     DateType32 date; // null when the paycheck queries found it
 };
+
+std::vector<std::uint32_t> TransactionsOf(std::span<const PendingTxEntry> entries);
 
 class CUploadDataInfo {
 public:
@@ -49,8 +53,10 @@ private:
     bool AcquireToSendPayrollTransactionLocks(bool otherThanPaychecks, DateType32 since);
     bool AcquireToSendPaycheckLocks();
     bool AcquireToSendEmployeeLocks();
+    bool AcquireAll(std::span<const PendingTxEntry> entries);
     bool AcquireOneToSendPayrollTransactionLock(const PendingTxEntry& entry);
-    void NotePaycheck(const PendingTxEntry& entry);
+    bool NotePaychecks(std::span<const PendingTxEntry> paychecks);
+    void NotePaycheck(const TransMarks& head);
     void SetEmpPending(const CName& employee);
 
     std::unordered_set<std::int32_t> m_pendingEmployees; // the same as the list

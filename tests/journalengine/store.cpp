@@ -2,6 +2,7 @@
 #include "host/journalengine/store.h"
 #include "host/hostbase/locks.h"
 #include "host/journalengine/change.h"
+#include "host/journalengine/marks.h"
 #include "host/storehost/transactionguards.h"
 #include "tests/journalengine/company.h"
 
@@ -214,6 +215,33 @@ TEST_F(Company, ChangeUnitRunsUnderTheHeldLock) {
     Refuse(StoreOperation::Write, {.table = "trans", .record = number});
     EXPECT_LT(CTargChange::ExecuteChangeUnit(held, std::make_unique<SetId>(14)), 0);
     locks->Release();
+}
+
+TEST_F(Company, MarksAreReadAndStoredForTheGivenTransactionsOnly) {
+    std::vector<std::uint32_t> all;
+    for (int i = 0; i < 5; ++i) {
+        TransTag trans = Paycheck(may);
+        all.push_back(StoreTrans(trans));
+    }
+    const auto everSent = [&] {
+        const std::vector<TransMarks> marks = ReadTransMarks(all).value();
+        std::string digits;
+        for (const TransMarks& one : marks) digits += one.trans == 0 ? "-" : std::to_string(one.payrollEverSent);
+        return digits;
+    };
+    const std::uint32_t changedAt = ReadStored(all[0]).GetMaster()->GetModTime();
+    EXPECT_EQ(StoreTransMarks(std::vector{all[3], all[0], all[1]}, 2), 3u);
+    EXPECT_EQ(everSent(), "22020");
+    EXPECT_GT(ReadStored(all[0]).GetMaster()->GetModTime(), changedAt);
+
+    Refuse(StoreOperation::Write, {.table = "trans", .record = all[1]});
+    EXPECT_EQ(StoreTransMarks(all, 1, ONLINE_SENT), 1u);
+    EXPECT_EQ(ReadStored(all[0]).GetTarget(0)->GetOnlineState(), ONLINE_SENT);
+    ASSERT_TRUE(RemoveTrans(0, all[2]));
+    EXPECT_EQ(everSent(), "12-20");
+    EXPECT_LT(StoreTransMarks(all, 1), all.size());
+    Refuse(StoreOperation::Read, {.table = "trans", .record = all[4]});
+    EXPECT_FALSE(ReadTransMarks(all));
 }
 
 struct Notifications {
