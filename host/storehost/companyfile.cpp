@@ -116,6 +116,7 @@ void SetUp(Database& database) {
     // With synchronous=FULL, a commit survives a power cut.
     database.Run("PRAGMA synchronous=FULL; PRAGMA cell_size_check=ON; PRAGMA temp_store=MEMORY; "
                  "PRAGMA cache_size=-32000;"); // KiB, allocated on demand
+    AddRowFunction(database);
     if (database.InMemory()) return;
     database.Run("PRAGMA journal_mode=WAL;");
     database.WatchOthers();

@@ -12,13 +12,6 @@ std::int64_t GetInteger(const void* member) {
     return static_cast<std::int64_t>(value);
 }
 
-template <class T>
-bool SetInteger(void* member, std::int64_t value) {
-    const T narrow = static_cast<T>(value);
-    std::memcpy(member, &narrow, sizeof narrow);
-    return static_cast<std::int64_t>(narrow) == value;
-}
-
 bool SameList(const Field& field, const void* a, const void* b) {
     const ListShape& list = *field.list;
     const std::size_t count = list.count(a);
@@ -51,20 +44,6 @@ std::int64_t IntegerAt(const void* record, const Field& field) {
     case FieldKind::Int32: return GetInteger<std::int32_t>(member);
     case FieldKind::UInt32: return GetInteger<std::uint32_t>(member);
     default: return GetInteger<std::int64_t>(member);
-    }
-}
-
-bool SetIntegerAt(void* record, const Field& field, std::int64_t value) {
-    void* member = MemberAt(record, field);
-    if (field.isFlag) return SetInteger<std::uint8_t>(member, value != 0) && (value == 0 || value == 1);
-    switch (field.kind) {
-    case FieldKind::Int8: return SetInteger<std::int8_t>(member, value);
-    case FieldKind::UInt8: return SetInteger<std::uint8_t>(member, value);
-    case FieldKind::Int16: return SetInteger<std::int16_t>(member, value);
-    case FieldKind::UInt16: return SetInteger<std::uint16_t>(member, value);
-    case FieldKind::Int32: return SetInteger<std::int32_t>(member, value);
-    case FieldKind::UInt32: return SetInteger<std::uint32_t>(member, value);
-    default: return SetInteger<std::int64_t>(member, value);
     }
 }
 

@@ -2,6 +2,7 @@
 // Access to a record's member through its Field: comparing, copying, and serializing a list column.
 #include "host/storehost/recordtable.h"
 
+#include <cstring>
 #include <string>
 #include <string_view>
 
@@ -20,8 +21,29 @@ T& MemberAs(void* record, const Field& field) {
 
 // Reads an integer member of any width.
 std::int64_t IntegerAt(const void* record, const Field& field);
-// Returns false if the number does not fit the member, which means that the file is damaged.
-bool SetIntegerAt(void* record, const Field& field, std::int64_t value);
+
+template <class T>
+bool SetInteger(void* member, std::int64_t value) {
+    const T narrow = static_cast<T>(value);
+    std::memcpy(member, &narrow, sizeof narrow);
+    return static_cast<std::int64_t>(narrow) == value;
+}
+
+// Returns false if the number does not fit the member, which means that the file is damaged. It is inline because it
+// runs for most columns of every row that is read.
+inline bool SetIntegerAt(void* record, const Field& field, std::int64_t value) {
+    void* member = MemberAt(record, field);
+    if (field.isFlag) return SetInteger<std::uint8_t>(member, value != 0) && (value == 0 || value == 1);
+    switch (field.kind) {
+    case FieldKind::Int8: return SetInteger<std::int8_t>(member, value);
+    case FieldKind::UInt8: return SetInteger<std::uint8_t>(member, value);
+    case FieldKind::Int16: return SetInteger<std::int16_t>(member, value);
+    case FieldKind::UInt16: return SetInteger<std::uint16_t>(member, value);
+    case FieldKind::Int32: return SetInteger<std::int32_t>(member, value);
+    case FieldKind::UInt32: return SetInteger<std::uint32_t>(member, value);
+    default: return SetInteger<std::int64_t>(member, value);
+    }
+}
 
 bool SameMember(const Field& field, const void* a, const void* b);
 void CopyMember(const Field& field, const void* from, void* to);

@@ -114,14 +114,7 @@ const void* TableCore::Fetch(std::uint32_t record) const {
 void TableCore::LoadEach(const char* where, std::int64_t value,
                          const std::function<void*(std::uint32_t)>& placeOf) const {
     Database* database = ActiveDatabase();
-    if (!database) return;
-    Call call(*database, m_select + where);
-    call.Number(1, value);
-    while (call.Step()) {
-        const auto record = static_cast<std::uint32_t>(sqlite3_column_int64(call.Handle(), 0));
-        ThrowIfReadIsRefused(record);
-        ReadRecord(call.Handle(), *this, record, placeOf(record));
-    }
+    if (database) ReadRecords(*database, *this, m_select + where, value, placeOf);
 }
 
 std::uint32_t TableCore::LoadNext(std::uint32_t after, void* into, const char* where) const {

@@ -4,6 +4,7 @@
 #include "host/storehost/recordtable.h"
 
 #include <cstdint>
+#include <functional>
 #include <string_view>
 
 // Borrows a prepared statement for one call. Values are bound without a copy, since the record outlives the call.
@@ -28,3 +29,11 @@ int BindMember(sqlite3_stmt* statement, int place, const Field& field, const voi
 
 // Reads the current row, whose first column is the record number. Throws for a value that this program never stored.
 void ReadRecord(sqlite3_stmt* statement, const TableCore& table, std::uint32_t number, void* into);
+
+// Runs "SELECT rec, <all columns> FROM ..." with one parameter, and reads each row into the record that `placeOf`
+// returns. An ORDER BY must be the order of an index. The columns are passed to an SQL function, because reading a
+// function's arguments costs half as much as reading result columns.
+void ReadRecords(Database& database, const TableCore& table, std::string_view select, std::int64_t value,
+                 const std::function<void*(std::uint32_t)>& placeOf);
+// Adds that function to a new connection.
+void AddRowFunction(Database& database);

@@ -7,6 +7,7 @@
 
 #include <gtest/gtest.h>
 
+#include <deque>
 #include <limits>
 
 namespace {
@@ -49,6 +50,27 @@ TEST_F(RecordTables, RecordsRoundTrip) {
         EXPECT_EQ(back.entries.size(), record.entries.size());
     }
 }
+
+TEST_F(RecordTables, LoadEachReadsInOrderOrThrows) {
+    const std::uint32_t full = Samples().Insert(Full()), empty = Samples().Insert({});
+    const auto load = [](const char* where) {
+        std::deque<SampleRecord> records;
+        Samples().LoadEach(where, 0, [&](std::uint32_t) -> SampleRecord& { return records.emplace_back(Full()); });
+        return records;
+    };
+    const std::deque<SampleRecord> records = load("rec > ? ORDER BY rec DESC");
+    ASSERT_EQ(records.size(), 2u);
+    EXPECT_TRUE(Samples().Equal(records[0], {}));
+    EXPECT_TRUE(Samples().Equal(records[1], Full()));
+    EXPECT_THROW(load("rec > ? ORDER BY -rec"), StoreError) << "no index has this order";
+
+    Refuse(StoreOperation::Read, {.table = "sample", .record = full});
+    EXPECT_THROW(load("rec > ?"), StoreError);
+    ClearRefusals();
+    RunSql("UPDATE sample SET hidden = 2 WHERE rec = ?", empty);
+    EXPECT_THROW(load("rec > ?"), StoreError);
+}
+
 TEST_F(RecordTables, StoreOnlyWhatHasChanged) {
     const SampleRecord before = Full();
     const std::uint32_t number = Samples().Insert(before);
