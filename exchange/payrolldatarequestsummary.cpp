@@ -11,6 +11,7 @@
 #include "host/hostbase/query.h"
 #include "host/hostbase/working.h"
 #include "host/journalengine/amounts.h"
+#include "host/journalengine/records.h"
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/taxability.h"
@@ -22,6 +23,7 @@
 #include <algorithm>
 #include <map>
 #include <span>
+#include <unordered_map>
 #include <utility>
 
 struct CPayrollDataRequestSummary::MarkedTx {
@@ -39,9 +41,19 @@ struct CPayrollDataRequestSummary::Amounts {
     BalType taxes;
 };
 
-// The payroll items and payees of the transactions, each of which is read once.
+// The payroll items and payees of the transactions, each of which is read once, and the amounts of the current batch.
 class CPayrollDataRequestSummary::Records {
 public:
+    void ReadAmounts(const std::vector<MarkedTx>& batch) {
+        std::vector<std::uint32_t> transactions;
+        for (const MarkedTx& tx : batch) transactions.push_back(tx.record);
+        m_amounts = ReadTransAmounts(transactions);
+    }
+    // Returns null if the transaction is missing or could not be read.
+    const TransAmounts* AmountsOf(const MarkedTx& tx) const {
+        const auto found = m_amounts.find(tx.record);
+        return found == m_amounts.end() ? nullptr : &found->second;
+    }
     const CCPayItem& Item(std::uint32_t record) {
         return m_items.try_emplace(record, static_cast<std::int32_t>(record)).first->second;
     }
@@ -52,8 +64,9 @@ public:
     }
 
 private:
-    std::map<std::uint32_t, CCPayItem> m_items;
-    std::map<std::uint32_t, std::string> m_names;
+    std::map<std::uint32_t, TransAmounts> m_amounts;
+    std::unordered_map<std::uint32_t, CCPayItem> m_items;
+    std::unordered_map<std::uint32_t, std::string> m_names;
 };
 
 namespace {
@@ -81,9 +94,6 @@ DQEWrapper MarkedTransactions() {
     query.SetSorting(Col::ServiceId, DQE::Ascending);
     return query;
 }
-
-// The minor line of a pair repeats the payroll item of the major one.
-bool HasOwnItem(const TransAmounts::Line& line) { return line.hasPayItem && !line.minor; }
 
 using Entities = std::vector<CWendraSummaryData::Entity>;
 
@@ -149,14 +159,21 @@ void CPayrollDataRequestSummary::CollectTransactions() {
 void CPayrollDataRequestSummary::CollectMarkedTransactions() {
     DQEWrapper query = MarkedTransactions();
     if (!query.DoQuery().Succeeded()) return;
+    constexpr std::size_t batchSize = 256; // a query for each transaction would take twice as long
     Records records;
-    for (bool row = query.First(); row; row = query.Next()) {
-        const MarkedTx tx{query.GetTransPtrType(txRecord),    query.GetInt(txView),
-                          query.GetUnsignedLong(txServiceID), static_cast<std::uint8_t>(query.GetInt(txEverSent)),
-                          query.GetDateType(txDate),          query.GetDateType(txEffectiveDate)};
-        const bool isPaycheck = tx.view == TVIEW_PAYCHECK || tx.view == TVIEW_BEGINBALCHECK;
-        if (!(isPaycheck ? AddPaycheck(tx, records) : AddLiabilityTx(tx, records))) return;
-        Percent(1, false);
+    for (bool row = query.First(); row;) {
+        std::vector<MarkedTx> batch;
+        for (; row && batch.size() < batchSize; row = query.Next()) {
+            batch.push_back({query.GetTransPtrType(txRecord), query.GetInt(txView), query.GetUnsignedLong(txServiceID),
+                             static_cast<std::uint8_t>(query.GetInt(txEverSent)), query.GetDateType(txDate),
+                             query.GetDateType(txEffectiveDate)});
+        }
+        records.ReadAmounts(batch);
+        for (const MarkedTx& tx : batch) {
+            const bool isPaycheck = tx.view == TVIEW_PAYCHECK || tx.view == TVIEW_BEGINBALCHECK;
+            if (!(isPaycheck ? AddPaycheck(tx, records) : AddLiabilityTx(tx, records))) return;
+            Percent(1, false);
+        }
     }
 }
 
@@ -167,13 +184,13 @@ bool CPayrollDataRequestSummary::AddLiabilityTx(const MarkedTx& tx, Records& rec
     }
     ++m_counts.addedLiabilityTxs;
     if (!TaxServiceIsActive() || !PSIsInOnServiceQtr(tx.date)) return true;
-    const std::optional<TransAmounts> adjustment = ReadTransAmounts(tx.record);
+    const TransAmounts* const adjustment = records.AmountsOf(tx);
     if (adjustment) AddTaxAdjustments(*adjustment, records);
-    return adjustment.has_value();
+    return adjustment != nullptr;
 }
 
 bool CPayrollDataRequestSummary::AddPaycheck(const MarkedTx& tx, Records& records) {
-    const std::optional<TransAmounts> paycheck = ReadTransAmounts(tx.record);
+    const TransAmounts* const paycheck = records.AmountsOf(tx);
     if (!paycheck) return false;
     const auto isDeposit = [&](const TransAmounts::Line& line) {
         return line.payItem != 0 && records.Item(line.payItem).IsDirDep();
@@ -182,7 +199,7 @@ bool CPayrollDataRequestSummary::AddPaycheck(const MarkedTx& tx, Records& record
         EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadUsageData())
         return true;
     if (!WendraEverAcked(tx.view, tx.serviceID, tx.everSent)) AddNewPaycheck(*paycheck, tx.paycheckDate, records);
-    else ++(paycheck->head.isVoid ? m_counts.voidedPaychecks : m_counts.modifiedPaychecks);
+    else ++(paycheck->isVoid ? m_counts.voidedPaychecks : m_counts.modifiedPaychecks);
     return true;
 }
 
@@ -191,7 +208,7 @@ void CPayrollDataRequestSummary::AddNewPaycheck(const TransAmounts& paycheck, Da
     Amounts amounts;
     const bool taxService = TaxServiceIsActive();
     for (const TransAmounts::Line& line : std::span(paycheck.lines).subspan(firstDetailLine)) {
-        if (!HasOwnItem(line)) continue;
+        if (!line.hasPayItem) continue;
         const CCPayItem& item = records.Item(line.payItem);
         const BalType amount = line.amount;
         if (item.GetW2Tracking() == wagesTracking) AddTo(amounts.gross, amount);
@@ -204,11 +221,11 @@ void CPayrollDataRequestSummary::AddNewPaycheck(const TransAmounts& paycheck, Da
     AddTo(m_taxes, amounts.taxes);
     if (amounts.directDeposit.IsNonZero()) ++m_counts.directDepositPaychecks;
 
-    const std::string& payee = records.Name(paycheck.head.payee);
-    CheckDate(payee, date, amounts, paycheck.head.payrollEverSent == SentUnanswered);
+    const std::string& payee = records.Name(paycheck.payee);
+    CheckDate(payee, date, amounts, paycheck.payrollEverSent == SentUnanswered);
     if (!m_lateDirectDeposit) {
-        AddPaycheckToRun(date, {paycheck.head.document, payee, amounts.gross, BalAbs(paycheck.lines[ownLine].amount),
-                                amounts.directDeposit, paycheck.head.payee});
+        AddPaycheckToRun(date, {paycheck.document, payee, amounts.gross, BalAbs(paycheck.lines[ownLine].amount),
+                                amounts.directDeposit, paycheck.payee});
     }
     Percent(1, false);
 }
@@ -236,7 +253,7 @@ void CPayrollDataRequestSummary::CheckDate(const std::string& payee, DateType32 
 
 void CPayrollDataRequestSummary::AddTaxAdjustments(const TransAmounts& adjustment, Records& records) {
     for (const TransAmounts::Line& line : adjustment.lines) {
-        if (!HasOwnItem(line)) continue;
+        if (!line.hasPayItem) continue;
         const CCPayItem& item = records.Item(line.payItem);
         if (!item.GetOnPayrollService() || !line.amount.IsNonZero()) continue;
         const BalType amount = item.GetIsEmployeeRec() ? -line.amount : line.amount;

@@ -22,6 +22,8 @@
 
 #include <gmock/gmock.h>
 
+#include <deque>
+
 namespace {
 
 // The bakery's newest payroll waits to be sent: six paychecks, four of them by direct deposit.
@@ -81,6 +83,32 @@ TEST_F(DataRequest, AddsUpNewPaychecks) {
     EXPECT_EQ(Summary().GetDirectDepositDates(), std::set<DateType32>{Payday()});
     EXPECT_EQ(Summary().GetNonDirectDepositDates(), std::set<DateType32>{Payday()});
     EXPECT_FALSE(Summary().HasLateDirectDeposit());
+}
+
+TEST_F(DataRequest, AddsUpMorePaychecksThanAreReadAtOnce) {
+    constexpr int payrolls = 50;
+    for (const std::uint32_t ownLine : Waiting()) {
+        LineRecord line;
+        TransRecord paycheck;
+        ASSERT_TRUE(LineTable().Load(ownLine, line) && TransTable().Load(line.trans, paycheck));
+        std::deque<LineRecord> lines;
+        LineTable().LoadEach(
+            "trans = ?", line.trans, [&](std::uint32_t) -> LineRecord& { return lines.emplace_back(); });
+        for (int copy = 1; copy < payrolls; ++copy) {
+            const std::uint32_t trans = TransTable().Insert(paycheck);
+            for (LineRecord& copied : lines) {
+                copied.trans = trans;
+                LineTable().Insert(copied);
+            }
+        }
+    }
+    Calculate();
+    EXPECT_EQ(Summary().GetNewPaycheckCount(), 6 * payrolls);
+    EXPECT_EQ(Summary().GetGrossTotal(), BalFromCents(982950 * payrolls));
+    EXPECT_EQ(Summary().GetDirectDepositTotal(), BalFromCents(498675 * payrolls));
+
+    Refuse(StoreOperation::Read, {.table = "line", .record = Waiting().back()});
+    EXPECT_FALSE(CPayrollDataRequestSummary().Calculate());
 }
 
 TEST_F(DataRequest, DistinguishesModifiedFromNewPaychecks) {
