@@ -108,7 +108,15 @@ private:
         if (conditions.contains("")) return "1";
         std::string text;
         for (std::string_view condition : conditions) text.append(text.empty() ? "(" : " OR ").append(condition);
-        return text + ")";
+        return text + ")" + CommonCondition(conditions);
+    }
+
+    // SQLite does not use an index for a condition that only appears in each branch of an OR, so it is repeated.
+    std::string CommonCondition(const std::set<std::string_view>& conditions) const {
+        if (conditions.size() < 2 || m_rows.commonCondition.empty()) return "";
+        const std::string ending = " AND " + m_rows.commonCondition;
+        const auto hasEnding = [&](std::string_view condition) { return condition.ends_with(ending); };
+        return std::ranges::all_of(conditions, hasEnding) ? ending : "";
     }
 
     std::string Bound(QueryValue value) {

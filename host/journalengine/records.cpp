@@ -43,6 +43,7 @@ RowSource TransactionRows() {
     rows.Add(Col::RateUnused, {"0", FieldKind::Int32});
     rows.Add(Col::Line, {"l.rec", FieldKind::UInt32});
     rows.Add(Col::Transaction, {"t.rec", FieldKind::UInt32});
+    rows.commonCondition = ownLine;
     rows.withoutDrafts = "t.isDraft = 0";
     rows.changedAt = "modTime";
     return rows;
@@ -150,7 +151,9 @@ const RecordTable<LineRecord>& LineTable() {
             FieldOf("ddAccountNumber", &L::ddAccountNumber),
             FieldOf("ddAccountKind", &L::ddAccountKind),
         },
-        {"trans, position", "employee, position", "payItem", "account"});
+        {"trans, position", "employee, position", "payItem",
+         // These two hold all that a balance and a search for transactions need, so neither reads the large table.
+         "account, trans, amount", "trans, position, employee WHERE position = 0"});
     return table;
 }
 

@@ -23,6 +23,7 @@ struct RowSource {
     std::map<std::int32_t, QueryColumn> columns; // by column number
     std::string withoutDrafts;                   // condition added unless the query includes drafts, or ""
     std::string changedAt;                       // the transaction's change time, which grows with every write, or ""
+    std::string commonCondition;                 // one that several kinds end with, after an " AND ", or ""
 
     // Adds the columns of a table that have a number, under its alias in `from`.
     void Add(const TableCore& table, const std::string& alias);

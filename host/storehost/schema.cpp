@@ -63,6 +63,7 @@ std::string TableSql(const TableCore& table) {
     return sql + ");";
 }
 
+// An index is given as its columns. A WHERE clause after them limits it to some rows.
 std::string IndexSql(const TableCore& table) {
     std::string sql;
     for (const char* columns : table.Indexes()) {
@@ -71,7 +72,9 @@ std::string IndexSql(const TableCore& table) {
             if (std::isalnum(static_cast<unsigned char>(*c)) || *c == '_') name += *c;
             else if (name.back() != '_') name += '_';
         }
-        sql += "CREATE INDEX IF NOT EXISTS \"" + name + "\" ON \"" + table.Name() + "\"(" + columns + ");";
+        std::string definition = std::string("(") + columns;
+        definition.insert(std::min(definition.find(" WHERE "), definition.size()), ")");
+        sql += "CREATE INDEX IF NOT EXISTS \"" + name + "\" ON \"" + table.Name() + '"' + definition + ';';
     }
     return sql;
 }
