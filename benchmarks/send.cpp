@@ -80,20 +80,13 @@ std::size_t MarkTheDeposits(DateType32 newYear) {
 
 // --- the floor: what any program must do for the same request
 
-// Reads the paychecks that were sent and their lines once, with the columns from which the request is built.
+// Reads the paychecks that were sent and their lines once. The rows are read whole, as the library reads them.
 void ReadPlainly(const fs::path& company) {
     const Plain file = OpenPlain(company, SQLITE_OPEN_NOMUTEX); // as the host layer opens it
     const std::string sent = " WHERE t.view IN " + InList({TVIEW_PAYCHECK, TVIEW_BEGINBALCHECK}) +
                              " AND t.onlineState = " + std::to_string(ONLINE_SENT);
-    const std::string paychecks =
-        "SELECT rec, view, date, payPeriodBegin, payPeriodEnd, payee, timeStamp, modTime, document, toBePrinted, "
-        "payrollServiceID, onService, isVoid, sickAccrued, vacationAccrued FROM trans t";
-    const std::string lines =
-        "SELECT trans, account, payItem, major, minor, cleared, amount, amount_state, wageBase, wageBase_state, "
-        "incomeSubjectToTax, incomeSubjectToTax_state, tipsWageBase, tipsWageBase_state, quantity, quantity_state, "
-        "hours, rate, rate_state, payClass, memo, customerJob, serviceItem, workersCompCode, expensesByJob, ytdBefore, "
-        "ytdBefore_state, ddAccountName, ddRoutingNumber, ddAccountNumber, ddAccountKind "
-        "FROM trans t CROSS JOIN line l ON l.trans = t.rec";
+    const std::string paychecks = "SELECT t.* FROM trans t";
+    const std::string lines = "SELECT l.* FROM trans t CROSS JOIN line l ON l.trans = t.rec";
     if (ReadAll(file.get(), paychecks + sent) <= 0 || ReadAll(file.get(), lines + sent) <= 0)
         throw std::runtime_error("The plain queries failed.");
 }
