@@ -31,7 +31,7 @@ std::uint32_t OwnLineOf(std::uint32_t trans) {
 
 bool MasterType::Read(std::uint32_t trans, std::int32_t recordKind) try {
     TransRecord found;
-    if (!TransTable().Load(trans, found) || (recordKind != anyKind && found.recordKind != recordKind)) return false;
+    if (!TransTable().Load(trans, found) || found.recordKind != recordKind) return false;
     m_fields = std::move(found);
     m_assigned.Clear();
     m_recNum = trans;

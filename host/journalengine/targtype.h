@@ -26,8 +26,6 @@ class TString;
 // The header of a transaction.
 class MasterType {
 public:
-    static constexpr std::int32_t anyKind = -1;
-
     // Returns false if the transaction is missing or has another record kind.
     bool Read(std::uint32_t trans, std::int32_t recordKind);
 

@@ -17,10 +17,6 @@ public:
         m_text += other.m_text;
         return *this;
     }
-    OEString& operator+=(const char* text) {
-        if (text) m_text += text;
-        return *this;
-    }
     friend bool operator==(const OEString&, const OEString&) = default;
     friend bool operator==(const OEString& text, const char* other) { return text.m_text == (other ? other : ""); }
 

@@ -242,7 +242,7 @@ public:
         return copy != nullptr;
     }
     // Loads several records with one query, each into the struct that `placeOf` returns for its number. `where` is a
-    // fixed SQL condition with one parameter, and may end with ORDER BY.
+    // fixed SQL condition with one parameter, and may end with an ORDER BY that follows an index.
     template <class PlaceOf>
     void LoadEach(const char* where, std::int64_t value, PlaceOf placeOf) const {
         m_core.LoadEach(where, value, [&](std::uint32_t record) -> T* { return &placeOf(record); });
