@@ -58,8 +58,8 @@ bool IsPaidWithForm941(const CCPayItem& item) {
 }
 
 bool IsPaidToStateOrLocality(const CCPayItem& item) {
-    // The tracking types of state income tax, and of both shares of disability and unemployment.
-    constexpr std::array<std::int16_t, 5> types{26, 27, 28, 42, 43};
+    constexpr std::array types{stateIncomeTaxTracking, disabilityEmployeeTracking, unemploymentEmployeeTracking,
+                               disabilityCompanyTracking, unemploymentCompanyTracking};
     return item.IsLocalTax() || std::ranges::count(types, item.GetW2Tracking()) != 0;
 }
 

@@ -49,6 +49,7 @@ using Balances = std::map<std::int32_t, std::map<std::int32_t, Balance>>; // by 
 
 // A liability is booked as a negative amount and its payment as a positive one.
 Balances BalancesBefore(DateType32 date) {
+    enum Selected { DateColumn, ItemColumn, AmountColumn, WageBaseColumn, HalfColumn };
     DQEWrapper query;
     for (const std::int32_t kind : {RowKind::PaycheckLines, RowKind::AdjustmentLines, RowKind::LiabilityPaymentLines})
         query.SetTrans(kind);
@@ -58,11 +59,11 @@ Balances BalancesBefore(DateType32 date) {
     if (!query.DoQuery().Succeeded()) FailRead();
     Balances balances;
     for (bool row = query.First(); row; row = query.Next()) {
-        if (query.GetInt(1) == 0 || query.GetInt(4) == MajorHalf) continue;
-        Balance& balance = balances[DateToMonth(query.GetDateType(0))][query.GetInt(1)];
-        balance.owed -= BalToCents(query.GetBalType(2, DQE::NoStateColumn));
-        const std::int64_t wageBase = BalToCents(query.GetBalType(3, DQE::NoStateColumn));
-        balance.wageBase += query.GetInt(4) == MinorHalf ? std::abs(wageBase) : wageBase;
+        if (query.GetInt(ItemColumn) == 0 || query.GetInt(HalfColumn) == MajorHalf) continue;
+        Balance& balance = balances[DateToMonth(query.GetDateType(DateColumn))][query.GetInt(ItemColumn)];
+        balance.owed -= BalToCents(query.GetBalType(AmountColumn, DQE::NoStateColumn));
+        const std::int64_t wageBase = BalToCents(query.GetBalType(WageBaseColumn, DQE::NoStateColumn));
+        balance.wageBase += query.GetInt(HalfColumn) == MinorHalf ? std::abs(wageBase) : wageBase;
     }
     return balances;
 }
