@@ -41,6 +41,12 @@ bool IsSameBank(const CoPayAcct& a, const CoPayAcct& b) {
            std::strncmp(a.accountNumber, b.accountNumber, sizeof a.accountNumber) == 0;
 }
 
+bool StoreContact(const AContact& contact) {
+    CPayrollDynPrefs& payroll = *GetPPayrollDynPrefs();
+    RollbackOnExit transaction;
+    return transaction && payroll.SetContact(contact) && payroll.SetPSMSfieldChangeFormat(1) && transaction.Commit();
+}
+
 } // namespace
 
 bool CheckPayrollAccount(const CAccnt& account, bool save) {
@@ -237,11 +243,10 @@ bool CWizApply::LeaveFilingPane() {
 bool CWizApply::LeaveContactPane() {
     constexpr std::size_t phoneDigits = 10;
     const AContact& contact = m_applyData->contact;
-    CPayrollDynPrefs& payroll = *GetPPayrollDynPrefs();
     return Require(m_form,
                    {{IsFilled(contact.firstName), text::EnterContactFirstName, ContactFirst},
                     {IsFilled(contact.lastName), text::EnterContactLastName, ContactLast},
                     {strnlen(contact.phone, sizeof contact.phone) >= phoneDigits, text::EnterContactPhone, Phone},
                     {IsFilled(contact.eMail), text::EnterContactEMail, EMail}}) &&
-           CheckSaved(payroll.SetContact(contact) && payroll.SetPSMSfieldChangeFormat(1));
+           CheckSaved(StoreContact(contact));
 }

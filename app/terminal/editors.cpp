@@ -1,5 +1,6 @@
 #include "app/terminal/editors.h"
 
+#include "app/format.h"
 #include "app/host/edits.h"
 #include "app/terminal/fields.h"
 #include "app/terminal/words.h"
@@ -47,8 +48,6 @@ bool MayChangeBankAccounts() {
 std::string ObjectionTo(const host::EditResult& result) {
     return result ? "" : Trimmed("Nothing was saved. " + result.reason);
 }
-
-std::string TextOf(DateType32 date) { return date.IsZero() ? "" : DateToString(date, FourDigitYear).str(); }
 
 // --- the list of employees
 
@@ -110,9 +109,9 @@ Fields FieldsOf(const CPayrollEmployee& employee) {
             {"ZIP code", employee.GetZip().str()},
             {"state lived, for taxes", StateNameFromStateType(employee.GetStateLived()).str()},
             {"state worked, for taxes", StateNameFromStateType(employee.GetStateWorked()).str()},
-            {"birth date", TextOf(employee.GetBirthDate())},
-            {"hire date", TextOf(employee.GetHireDate())},
-            {"release date", TextOf(employee.GetReleaseDate())}};
+            {"birth date", DayText(employee.GetBirthDate())},
+            {"hire date", DayText(employee.GetHireDate())},
+            {"release date", DayText(employee.GetReleaseDate())}};
 }
 
 void SetName(CPayrollEmployee& employee, const std::string& first, const std::string& last) {
@@ -137,7 +136,7 @@ std::string Take(const Fields& fields, CPayrollEmployee& employee) {
     }
     if (!ReadDate(fields[Born].text, born) || !ReadDate(fields[Hired].text, hired) ||
         !ReadDate(fields[Released].text, released)) {
-        return "Enter a date such as " + TextOf(GetSystemDate()) + ".";
+        return "Enter a date such as " + DayText(GetSystemDate()) + ".";
     }
     if (!taxId.IsEmpty()) SSNType(taxId).Normalize();
     SetName(employee, fields[First].text, fields[Last].text);
@@ -192,7 +191,7 @@ std::string SaveEarlierPay(const CPayrollEmployee& employee, const Fields& field
                            const std::vector<std::int32_t>& items) {
     DateType32 date;
     if (!ReadDate(fields.front().text, date) || date.IsZero() || GetSystemDate() < date)
-        return "Enter the date of the last of these paychecks, " + TextOf(GetSystemDate()) + " at the latest.";
+        return "Enter the date of the last of these paychecks, " + DayText(GetSystemDate()) + " at the latest.";
     std::map<std::int32_t, std::int64_t> amounts;
     for (std::size_t i = 0; i < items.size(); ++i) {
         const Field& field = fields[i + 1];
