@@ -55,12 +55,9 @@ bool FindParties(Parties& parties) {
     const ReadWatch reads;
     CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
     prefs.GetServiceLiabAccnt(parties.bank);
+    if (!IsValidServiceAccount(&parties.bank)) parties.bank = CAccnt();
     parties.expenses = prefs.GetServiceFeesAccnt();
     if (reads.Failed()) return false;
-    if (!IsValidServiceAccount(&parties.bank)) {
-        if (!PSPromptForLiability(&parties.bank)) parties.bank = CAccnt();
-        else if (!prefs.SetServiceLiabAccnt(parties.bank, nullptr)) return false;
-    }
     if (!parties.expenses.IsValid()) parties.expenses = CAccnt::FindSpecial(PayrollExpenses);
 
     const Util::TString name = ResourceText(text::ServiceVendorName);
@@ -119,8 +116,20 @@ std::unique_ptr<CCheck> DD4VFeeManager::FindMatchingFeeTxn(const std::string& re
     return check;
 }
 
+bool DD4VFeeManager::AskForMissingAccount() {
+    if (!CompanyFile::Active() || CompanyFile::Active()->Depth() > 0) return true;
+    CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
+    const ReadWatch reads;
+    CAccnt account;
+    prefs.GetServiceLiabAccnt(account);
+    if (reads.Failed()) return false;
+    return IsValidServiceAccount(&account) || !PSPromptForLiability(&account) ||
+           prefs.SetServiceLiabAccnt(account, nullptr);
+}
+
 HRESULT DD4VFeeManager::CreateNewFeeTxn(const std::string& reference, DateType32 date, BalType amount, BalType salesTax,
                                         FeeType type, std::int16_t deposits) {
+    if (!AskForMissingAccount()) return E_FAIL;
     RollbackOnExit transaction;
     if (!transaction) return E_FAIL;
     std::unique_ptr<CCheck> check;
@@ -155,6 +164,7 @@ HRESULT DD4VFeeManager::AdjustFeeTxnForVoids(CCheck* check, BalType amount, BalT
     const WriteLockGuard lock(*check);
     RollbackOnExit transaction;
     if (!lock || !transaction) return E_FAIL;
+    if (check->IsVoid()) return S_OK; // by the user, and Save would refuse the amounts
     check->SetMemo(("Adjusted for voids, " + CreatedToday()).c_str());
     SetFeeClass(*check);
     HRESULT result = S_OK;

@@ -12,7 +12,9 @@
 #include "host/hostbase/texts.h"
 #include "host/hostbase/transactions.h"
 #include "host/hostbase/writelockguard.h"
+#include "host/postings/check.h"
 #include "host/postings/transaction.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "host/wageassets/resources.h"
 #include "resources/texts/productnames.h"
@@ -83,6 +85,19 @@ struct FeeTotals {
     BalType withoutCheck = refBalEmptyDollar; // the part of both for which no check was written
 };
 
+// Asks for the account that a new fee check needs. Other users wait during the booking, so this comes before it.
+// Returns false if a read or a write failed.
+bool PrepareFees(const IFeeTransactionListAdapter& entries) {
+    const ReadWatch reads;
+    bool isNew = false;
+    for (std::int32_t i = 0; i < entries.GetCount(); ++i) {
+        IFeeTransactionAdapter fee;
+        if (entries.Item(i, fee) >= 0 && !fee.fundsNotRecovered)
+            isNew = isNew || !DD4VFeeManager::FindMatchingFeeTxn(fee.reference);
+    }
+    return !reads.Failed() && (!isNew || DD4VFeeManager::AskForMissingAccount());
+}
+
 bool BookFees(const IFeeTransactionListAdapter& entries, Guids& notRecovered, FeeTotals& totals) {
     for (std::int32_t i = 0; i < entries.GetCount(); ++i) {
         IFeeTransactionAdapter fee;
@@ -121,6 +136,7 @@ bool MarkSent(CTransaction& payment, VendorDepositStatus waiting, Guids& notReco
 
 HRESULT Book(const VendorPaymentHandler::Records& payments, VendorDepositStatus waiting,
              const IFeeTransactionListAdapter& entries, FeeTotals& totals) {
+    if (!PrepareFees(entries)) return VendorBookingFailed;
     RollbackOnExit transaction;
     const WithoutLockAssertions unasserted;
     Guids notRecovered;
@@ -187,18 +203,22 @@ HRESULT VendorPaymentHandler::VoidVendorPayments(const ISenderInfoAdapter& sende
     if (payments.empty()) return S_OK;
     ShowProgress(text::ProgressSending, collecting);
     ITransactionGuidListAdapter guids;
+    Records sent;
     for (const std::uint32_t record : payments) {
         const auto payment = OpenPayment(record, openCheck);
         if (!payment) return E_FAIL;
+        if (payment->GetDirectDepositStatus() != VendorDepositVoidToSend) continue; // another user has reported it
         guids.Add(payment->GetDirectDepositGuid().str());
+        sent.push_back(record);
     }
+    if (sent.empty()) return S_OK;
 
     IVoidVendorPaymentTransactionResponseAdapter response;
     const auto send = [&](const auto& service) { return service.VoidVendorPayment(sender, guids, response); };
     if (!CallService(m_url, send) || !response.GetIVoidVendorPaymentTransactionResponsePtr()) return VendorNoResponse;
     if (response.success == 0) return VendorNotAccepted;
     BalType fees = refBalEmptyDollar, salesTax = refBalEmptyDollar;
-    return HandleResponse(payments, VendorDepositVoidToSend, response.fees, fees, salesTax);
+    return HandleResponse(sent, VendorDepositVoidToSend, response.fees, fees, salesTax);
 }
 
 HRESULT VendorPaymentHandler::HandleResponse(const Records& payments, VendorDepositStatus waiting,

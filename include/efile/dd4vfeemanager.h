@@ -21,6 +21,9 @@ public:
     static HRESULT RecordFeeTxn(const std::string& reference, DateType32 date, BalType amount, BalType salesTax,
                                 FeeType type, std::int16_t deposits);
 
+    // Asks the user for the account that the fees are paid from, if there is none. Does nothing inside a host
+    // transaction, since other users would wait for the answer. Returns false if a read or a write failed.
+    static bool AskForMissingAccount();
     // Returns S_FALSE and writes no check if an account or the payee is missing, as when the user declines to choose
     // the account.
     static HRESULT CreateNewFeeTxn(const std::string& reference, DateType32 date, BalType amount, BalType salesTax,

@@ -29,7 +29,7 @@ public:
     VendorPaymentHandler();
 
     HRESULT FillSenderInfo(ISenderInfoAdapter& sender) const;
-    // Leaves out the payments that no longer wait. Adds the reported fees to the two totals.
+    // Both leave out the payments that no longer wait. The first adds the reported fees to the two totals.
     HRESULT SendVendorPaymentsToPSP(const ISenderInfoAdapter& sender, const Records& payments, BalType& fees,
                                     BalType& salesTax);
     HRESULT VoidVendorPayments(const ISenderInfoAdapter& sender, const Records& payments) const;

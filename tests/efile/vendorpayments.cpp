@@ -160,9 +160,11 @@ TEST_F(VendorHandler, WhatIsNotAcceptedIsNotBooked) {
         for (const std::int32_t code : codes) response.errors.Add({code});
         EXPECT_EQ(static_cast<std::uint32_t>(Send()), result);
     }
-    EXPECT_EQ(SendVoids({check}), VendorNotAccepted);
     response.received = false;
     EXPECT_EQ(Send(), VendorNoResponse);
+    response.received = true;
+    host::VoidVendorPayment(check);
+    EXPECT_EQ(SendVoids({check}), VendorNotAccepted);
     ExpectNothingBooked();
 }
 
@@ -228,6 +230,20 @@ TEST_F(VendorHandler, AFeeIsNotLostWhenItsPayeeCannotBeAdded) {
     EXPECT_EQ(FeeChecks().size(), 1u);
 }
 
+TEST_F(VendorHandler, TheUserIsAskedForAMissingAccountWhileOthersCanWrite) {
+    GetPPayrollDynPrefs()->SetServiceLiabAccnt(CAccnt(), nullptr);
+    desk.OnForm(form::LiabilityAccount::Id, [](FormDriver& form) {
+        EXPECT_EQ(CompanyFile::Active()->Depth(), 0);
+        EXPECT_TRUE(form.PickRecord(form::LiabilityAccount::Choice, "Checking"));
+        form.Press(FormButton::Ok);
+    });
+    ReportFee(2);
+    response.fees.Add(ItemOf(response.fees, 0));
+    EXPECT_EQ(Send(), S_OK);
+    ASSERT_EQ(FeeChecks().size(), 1u);
+    EXPECT_EQ(Open(FeeChecks()[0].record)->GetAccount().GetName(), "Checking");
+}
+
 TEST_F(VendorHandler, TheUserIsToldOfAFeeThatHasNoAccount) {
     GetPPayrollDynPrefs()->SetServiceLiabAccnt(CAccnt(), nullptr);
     desk.OnForm(form::LiabilityAccount::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); });
@@ -254,6 +270,19 @@ TEST_F(VendorHandler, AFeeCheckThatCannotBeRewrittenIsNotBookedAgain) {
     }
 }
 
+TEST_F(VendorHandler, AFeeCheckThatTheUserVoidedDoesNotHoldUpVoids) {
+    ReportFee(2);
+    ASSERT_EQ(Send(), S_OK);
+    const std::uint32_t fee = FeeChecks().at(0).record;
+    Change(fee, [](CTransaction& feeCheck) { feeCheck.Void(); });
+    host::VoidVendorPayment(check);
+    ReportFee(1);
+    EXPECT_EQ(SendVoids({check}), S_OK);
+    EXPECT_EQ(StatusOf(check), VendorDepositSent);
+    ASSERT_EQ(FeeChecks().size(), 1u);
+    EXPECT_EQ(FeeChecks()[0].cents, 0);
+}
+
 TEST_F(VendorHandler, VoidsOfAnotherUserAreNeitherPaidNorLost) {
     host::VoidVendorPayment(check); // after the lists were made
     meanwhile = [this] { host::VoidVendorPayment(bill); };
@@ -261,6 +290,9 @@ TEST_F(VendorHandler, VoidsOfAnotherUserAreNeitherPaidNorLost) {
     EXPECT_EQ(requests.at(0).payments.GetCount(), 1);
     EXPECT_EQ(StatusOf(check), VendorDepositVoidToSend);
     EXPECT_EQ(StatusOf(bill), VendorDepositVoidToSend);
+
+    for (std::int32_t round = 0; round < 2; ++round) EXPECT_EQ(SendVoids({check, bill}), S_OK);
+    EXPECT_EQ(requests.size(), 2u); // in the second round the list was outdated
 }
 
 TEST_F(VendorHandler, APaymentThatBecameAPaperCheckIsNotAlsoDeposited) {
