@@ -120,7 +120,8 @@ void SetPreferences(const Profile& profile, const Accounts& accounts) {
         payroll.SetServiceLiabAccnt(CAccnt(accounts.bank), nullptr) && payroll.SetContact(contact) &&
         payroll.SetPrincipalName("Rosa Albers") && payroll.SetPrincipalFirstName("Rosa") &&
         payroll.SetPrincipalLastName("Albers") && payroll.SetPrincipalTitle("Owner") &&
-        payroll.SetTaxPaymentFrequency(semiweekly) && GetPDynPrefs()->SetEmailAddress("office@example.com");
+        payroll.SetTaxPaymentFrequency(semiweekly) && GetPDynPrefs()->SetEmailAddress("office@example.com") &&
+        GetPDynPrefs()->SetPsTaxFormContact("Rosa Albers") && GetPDynPrefs()->SetPsTaxFormPhone("(212) 555-0100");
     if (!stored) throw StoreError(StoreError::Kind::Failed, "The example company's preferences could not be stored.");
 }
 

@@ -54,13 +54,9 @@ bool IsActive(Account& account) {
 }
 
 std::int64_t AmountOf(const XmlNode& payment) {
-    constexpr std::size_t routingDigits = 9;
     std::int64_t total = 0;
     for (const XmlNode& split : Children(payment, "Split")) {
-        const std::string routing = TextIn(split, "RoutingNumber");
-        Require(routing.size() == routingDigits && routing.find_first_not_of("0123456789") == routing.npos &&
-                    !TextIn(split, "AccountNumber").empty(),
-                ErrorCode::BankAccount, "A bank account is not valid.");
+        Require(HasBankAccount(split), ErrorCode::BankAccount, "A bank account is not valid.");
         const auto cents = NumberIn<std::int64_t>(split, "Amount");
         Require(cents && *cents <= mostCents, ErrorCode::BadValue, "An amount is not valid.");
         total += *cents;

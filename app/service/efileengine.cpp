@@ -77,12 +77,8 @@ std::string DetailsOf(const XmlNode& payment, std::int64_t cents) {
 }
 
 std::int64_t AmountOf(const XmlNode& payment) {
-    constexpr std::size_t routingDigits = 9;
-    const XmlNode bank = Child(payment, "Bank");
-    const std::string routing = TextIn(bank, "RoutingNumber");
-    Require(routing.size() == routingDigits && routing.find_first_not_of("0123456789") == routing.npos &&
-                !TextIn(bank, "AccountNumber").empty(),
-            Refusal::BadValue, "The bank account is not valid. Correct its routing and account numbers.");
+    Require(billpayment::HasBankAccount(Child(payment, "Bank")), Refusal::BadValue,
+            "The bank account is not valid. Correct its routing and account numbers.");
     const auto cents = NumberIn<std::int64_t>(payment, "Amount");
     Require(cents > 0 && cents == NumberIn<std::int64_t>(payment, "Booked"), Refusal::BadValue,
             "The amount is not valid, or is not that of the check.");

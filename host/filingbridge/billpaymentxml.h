@@ -61,4 +61,12 @@ std::optional<Number> NumberIn(const XmlNode& parent, const char* name) {
     return number && *number >= Number{} ? number : std::nullopt;
 }
 
+// Whether the element holds a bank account that the local service accepts.
+inline bool HasBankAccount(const XmlNode& node) {
+    constexpr std::size_t routingDigits = 9;
+    const std::string routing = TextIn(node, "RoutingNumber");
+    return routing.size() == routingDigits && routing.find_first_not_of("0123456789") == routing.npos &&
+           !TextIn(node, "AccountNumber").empty();
+}
+
 } // namespace billpayment
