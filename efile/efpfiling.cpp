@@ -59,12 +59,14 @@ HRESULT EFPFiling::Initialize() {
     agencies->GetAgency(m_rules.agencyId, m_agency);
 
     // A filing that is submitted again keeps its ID, by which the engine takes it only once.
-    if (m_taxForm.GetRecordId() == 0 || GetTransactionID() == 0) {
-        const std::optional<std::uint32_t> id = NewFilingId();
-        if (!id) return E_FAIL;
-        SetLocalTransactionId(*id);
-    }
+    if (m_taxForm.GetRecordId() == 0 && !TakeNewId()) return E_FAIL;
     return EFPTransaction::Initialize();
+}
+
+bool EFPFiling::TakeNewId() {
+    const std::optional<std::uint32_t> id = NewFilingId();
+    SetLocalTransactionId(id.value_or(0));
+    return id.has_value();
 }
 
 HRESULT EFPFiling::Preprocess() {
@@ -78,6 +80,7 @@ HRESULT EFPFiling::Preprocess() {
 HRESULT EFPFiling::SetTaxFormData() {
     VXPayrollTaxFormTemplate formTemplate;
     if (!GetTaxFormTemplate(formTemplate)) return E_FAIL;
+    if (GetTransactionID() == 0 && !TakeNewId()) return E_FAIL; // a host may store the form before Submit
     const auto forms = VXBusinessObjectFactory::GetVXPayrollTaxFormBusinessObject();
     const auto filingId = static_cast<std::int32_t>(GetTransactionID());
 
@@ -89,7 +92,6 @@ HRESULT EFPFiling::SetTaxFormData() {
         m_taxForm = form;
         return S_OK;
     }
-    if (m_taxForm.GetEfpServerId() == 0) form = m_taxForm; // the host may have stored it before Submit, without an ID
     form.SetFormTemplateId(formTemplate.GetRecordId());
     form.SetPeriodStart(m_content.periodStart);
     form.SetPeriodEnd(m_content.periodEnd);

@@ -2,6 +2,7 @@
 
 #include "efile/efpshared.h"
 #include "host/corekit/log.h"
+#include "host/storehost/transactionguards.h"
 
 namespace EFP {
 
@@ -53,9 +54,10 @@ HRESULT EFPPaymentAndFiling::SubmitRequest() {
 }
 
 HRESULT EFPPaymentAndFiling::DeletePaymentAndFilingTransactions() {
-    if (!m_parts || m_parts->filing.DeleteTaxForm() != S_OK) return E_FAIL;
+    RollbackOnExit transaction;
+    if (!m_parts || !transaction || m_parts->filing.DeleteTaxForm() != S_OK) return E_FAIL;
     const auto check = OpenLiabilityCheck(m_parts->payment.m_check);
-    if (check && check->Delete() >= 0) return S_OK;
+    if (check && check->Delete() >= 0 && transaction.Commit()) return S_OK;
     Log::Information("Error rolling back liability payment transaction");
     return E_FAIL;
 }

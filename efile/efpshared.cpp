@@ -68,6 +68,7 @@ HRESULT SubmitWithStoredSignIn(const Util::TString& key, const SignedInSubmit& s
     const HRESULT result = submit(stored, remember, reply);
     if (result != S_OK || !reply.GetIEFPTransactionCredRespListPtr()) return result;
     responses = reply.responses;
+    if (FAILED(responses.GetHResult())) return result; // the agency may have refused this sign-in
     if (!StoreSignIn(key, stored, reply)) VXActionMessageO({HERE}, message::AgencySignInNotSaved);
     return result;
 }

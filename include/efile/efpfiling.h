@@ -45,6 +45,7 @@ private:
     HRESULT Initialize() override;
     HRESULT Preprocess() override;
     HRESULT SubmitRequest() override;
+    bool TakeNewId();
 
     FilingContent m_content;
     IRulesFormTemplateAdapter m_rules;

@@ -17,7 +17,7 @@ public:
                         const UpcomingPayment* upcoming);
 
     HRESULT SetFilingData(const std::uint8_t* bytes, std::int32_t length);
-    // Rolls back a submission that the engine has not taken. The check stays if the form cannot be deleted.
+    // Rolls back a submission that the engine has not taken: deletes both records or none.
     HRESULT DeletePaymentAndFilingTransactions();
 
 private:

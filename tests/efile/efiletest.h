@@ -31,8 +31,8 @@ public:
         ++calls;
         Record(request);
         if (unreachable) return E_FAIL;
-        if (refuses) return out.SetHResult(E_ABORT), S_OK;
         if (request.signIn && onSignIn) onSignIn(*request.signIn);
+        if (refuses) return out.SetHResult(E_ABORT), S_OK;
         const std::int32_t own = request.type == EfeSynchronize || ignoresRequest ? 0 : Take(request);
         if (losesReply) return EfeOutcomeUnknown;
         for (const Response& response : responses) {

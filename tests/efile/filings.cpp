@@ -51,6 +51,7 @@ TEST_F(TaxFiling, AFormThatTheHostStoredFirstIsFiledUnderAnId) {
     ASSERT_EQ(filing.SetTaxFormData(), S_OK);
     EXPECT_EQ(filing.Submit(), S_OK);
     EXPECT_EQ(FormStatuses(), Texts{"EFESubmit"});
+    HandleUnanswered(); // shows no window
 }
 
 TEST_F(TaxFiling, AFailedSearchForTheFormHoldsTheToken) {
@@ -147,6 +148,9 @@ TEST_F(TaxFiling, ACombinedSubmissionIsRolledBack) {
     Refuse(StoreOperation::Write, {.table = "tax_form"});
     EXPECT_EQ(both.DeletePaymentAndFilingTransactions(), E_FAIL);
     EXPECT_EQ(StatusOf(check), "VXSent");
+    Refuse(StoreOperation::Write, {.table = "trans"});
+    EXPECT_EQ(both.DeletePaymentAndFilingTransactions(), E_FAIL);
+    EXPECT_EQ(FormStatuses(), Texts{"VXSent"});
     EXPECT_EQ(both.DeletePaymentAndFilingTransactions(), S_OK);
     EXPECT_EQ(StatusOf(check), "deleted");
     EXPECT_EQ(FormStatuses(), Texts{});

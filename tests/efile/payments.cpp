@@ -12,6 +12,8 @@ namespace {
 using TaxPayment = EFileTest;
 
 TEST_F(TaxPayment, IsSentCompletelyAndItsResponseIsRecorded) {
+    GetPDynPrefs()->SetPsTaxFormContact("Rosa Lund");
+    GetPDynPrefs()->SetPsTaxFormPhone("315-555-0199");
     const std::uint32_t check = NewCheck();
     ASSERT_EQ(Pay(check), S_OK);
 
@@ -28,6 +30,8 @@ TEST_F(TaxPayment, IsSentCompletelyAndItsResponseIsRecorded) {
     EXPECT_EQ(sent.bankAccount.routingNumber, "021000021");
     EXPECT_EQ(sent.bankAccount.accountNumber, "200300400");
     EXPECT_EQ(sent.companyContact.email, "office@example.com");
+    EXPECT_EQ(sent.taxFormContact.name, "Rosa Lund");
+    EXPECT_EQ(sent.taxFormContact.phone, "315-555-0199");
     ASSERT_EQ(sent.subcategories.GetCount(), 2);
     IEFPSubcategoryAdapter line;
     sent.subcategories.Item(0, line);
@@ -198,6 +202,10 @@ TEST_F(TaxPayment, TheSignInIsAskedOnceAndRememberedOnlyOnRequest) {
         signIn.remember = remember;
     };
     EXPECT_EQ(Pay(NewCheck()), S_OK);
+    password = "guess";
+    engine.refuses = true;
+    EXPECT_EQ(Pay(NewCheck()), EFP::NotTaken);
+    engine.refuses = false;
     password = "OpenSesame";
     EXPECT_EQ(Pay(NewCheck()), S_OK);
     remember = false;
@@ -209,7 +217,8 @@ TEST_F(TaxPayment, TheSignInIsAskedOnceAndRememberedOnlyOnRequest) {
     EXPECT_EQ(Pay(NewCheck()), S_OK);
     EXPECT_EQ(Filing().Submit(), S_OK); // has a sign-in of its own
     EXPECT_EQ(Filing().Submit(), S_OK);
-    EXPECT_EQ(handed, (Texts{":", "rosa:opensesame", "rosa:OpenSesame", ":", ":", ":", "ROSA:OpenSesame"}));
+    EXPECT_EQ(handed,
+              (Texts{":", "rosa:opensesame", "rosa:opensesame", "rosa:OpenSesame", ":", ":", ":", "ROSA:OpenSesame"}));
     EXPECT_FALSE(log.Has("opensesame") || log.Has("OpenSesame"));
 }
 
