@@ -37,7 +37,6 @@ int ReportTaxTable(bool done, std::uint32_t before) {
         return 1;
     }
     std::cout << "Tax table " << version << (done || version != before ? " is installed.\n" : " stays in use.\n");
-    // The version in a disk's description is not signed, so the confirmation may have shown the table as newer.
     if (version < before)
         std::cout << "It is older than table " << before
                   << ", which it replaced. ./run get-updates installs the newest.\n";

@@ -139,7 +139,7 @@ void PrintSilentFailure(const char* what) {
     else std::cout << "Try again; the reason is in " << state::Folder() << "/payroll.log.\n";
 }
 
-// Runs a background command. Its result does not show every write that failed, such as that of its progress.
+// Runs a background command. Its result does not show every write that failed, such as that of a date.
 bool Upload(const CCommandAndArgs& command) {
     const bool succeeded = SUCCEEDED(ExecuteCommand(command)) && CompanyFile::LastError().empty();
     Terminal().EndLine();

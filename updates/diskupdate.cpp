@@ -6,6 +6,7 @@
 #include "host/dialogkit/messages.h"
 #include "host/hostbase/texts.h"
 #include "host/wageassets/resources.h"
+#include "host/wagecalc/installers.h"
 #include "host/windows/paths.h"
 #include "resources/messages.h"
 #include "resources/texts/warnings.h"
@@ -22,6 +23,7 @@
 #include "updates/updatesteps.h"
 
 #include <algorithm>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -70,6 +72,19 @@ bool IsFolder(const std::string& path) {
     return attributes != noAttributes && (attributes & folderAttribute) != 0;
 }
 
+// The description is not signed, so its version could pass an older tax table off as a newer one. The packages tell
+// the true one. If there are several, the oldest counts, since any of them may be imported.
+void TakeSignedVersion(CProduct& product, const std::string& folder) {
+    std::optional<std::uint32_t> oldest;
+    for (const CChannel& channel : product.channels) {
+        const std::optional<std::uint32_t> version = TaxTableVersionOf(folder + channel.file);
+        if (version) oldest = std::min(*version, oldest.value_or(*version));
+    }
+    for (CChannel& channel : product.channels) {
+        if (oldest && channel.isPayroll) channel.version = std::to_string(*oldest);
+    }
+}
+
 // --- the update from a disk
 
 // One call of the entry. It makes a pass for each description that the user chooses.
@@ -106,13 +121,14 @@ private:
     std::set<std::int32_t> m_warningsShown;
 };
 
-void ReportInstall(const std::string& before, const std::string& onDisk, bool taxTableInstalled) {
+void ReportInstall(const std::string& before, const std::string& described, bool taxTableInstalled) {
     const std::string after = GetInstalledTaxTableText();
     const bool formsInstalled = !lastFormsInstallDate.Read().empty();
     if (formsInstalled) lastFormsInstallDate.Write(nullptr);
-    const bool isCompared = formsInstalled || (taxTableInstalled && !after.empty() && !onDisk.empty());
-    if (isCompared && onDisk != after) {
-        Log::Trace("\nLunda Disk Update: Install file TT version (%s) differs from tt installed (%s)\n", onDisk, after);
+    const bool isCompared = formsInstalled || (taxTableInstalled && !after.empty() && !described.empty());
+    if (isCompared && described != after) {
+        Log::Trace(
+            "\nLunda Disk Update: Install file TT version (%s) differs from tt installed (%s)\n", described, after);
     }
     const bool changed = formsInstalled || (isCompared && after != before);
     VXInfoMsgO({HERE}, (changed ? message::UpdatedFromDisk : message::NothingNewOnDisk).number);
@@ -154,6 +170,8 @@ DiskUpdate::End DiskUpdate::InstallProduct(CProduct& product) {
     if (!valid) return End::Failed;
 
     const std::string before = GetInstalledTaxTableText();
+    const std::string described = GetDiskTaxTableText(product);
+    TakeSignedVersion(product, folder);
     m_update.choice = ConfirmInstall(m_update, product);
     FormWinUpdate(m_caller);
     if (m_update.choice == InstallChoice::OtherDisk) return End::ChooseAgain;
@@ -162,7 +180,7 @@ DiskUpdate::End DiskUpdate::InstallProduct(CProduct& product) {
     bool taxTableInstalled = false;
     if (!DoInstall(m_update, product, taxTableInstalled)) return End::Failed;
     lastInstallFrom.Write(m_update.path.c_str());
-    ReportInstall(before, GetDiskTaxTableText(product), taxTableInstalled);
+    ReportInstall(before, described, taxTableInstalled);
     return End::Done;
 }
 

@@ -22,7 +22,7 @@ namespace {
 
 using Installer = std::unique_ptr<VXPTaxComplianceInstaller>;
 
-DateType32 lastDateSeen;
+DateType32 lastDateWarnedOf;
 
 TTValidationStatus StatusOf(std::int32_t bits) {
     if (bits & CTaxTable::TooOld) return TTSTAT_TABLE_OLDPAYCHK;
@@ -152,9 +152,9 @@ bool ValidatePaycheckDate(bool& usable, bool show, DateType32 date, MessageRetur
         return true;
     if (!CTaxTable::GetTaxTable(show)) return true;
     validator.ValidateTaxTable(date, usable, true, strict);
-    if (usable && date == lastDateSeen) return true;
-    lastDateSeen = date;
-    return !show || validator.DisplayValidationResult(answer) || validator.DoNextAction();
+    if (!show || (usable && date == lastDateWarnedOf)) return true;
+    lastDateWarnedOf = date;
+    return validator.DisplayValidationResult(answer) || validator.DoNextAction();
 }
 
-const StateReset stateReset([] { lastDateSeen = NullDate; });
+const StateReset stateReset([] { lastDateWarnedOf = NullDate; });

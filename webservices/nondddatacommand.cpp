@@ -37,16 +37,15 @@ bool MayRun(const Util::TString& accessPoint) {
 bool MarkAndSend() {
     const std::uint32_t start = GetTickCount();
     Log::Trace("ProcessPayrollNonDDDataCmdHandler: triggering Non DD workflow");
-    const FailureWatch marking; // nothing waits after marks that could not be stored
-    const bool waits = NonDDProxyEntitiesProcessor().MarkPayrollEntities();
-    bool succeeded = !marking.Failed();
-    if (waits) {
+    const FailureWatch file; // the steps do not report marks and progress that could not be stored
+    bool sent = true;
+    if (NonDDProxyEntitiesProcessor().MarkPayrollEntities()) {
         Log::Trace("Invoking payroll non dd data send from VXCommand.");
         const std::int32_t status = RunSilentNonDDPayrollSend();
-        succeeded = status == PSStatNothing || status == PSStatSuccess;
+        sent = status == PSStatNothing || status == PSStatSuccess;
     }
     TrackNonDD("COMPLETE_WORKFLOW", Util::FormatText("TIME_ELAPSED=%ld", GetTickCount() - start));
-    return succeeded;
+    return sent && !file.Failed();
 }
 
 bool Run(const CArguments& arguments) {

@@ -104,11 +104,17 @@ std::int32_t DeliveryService::InstallPackage(const std::string& path, const std:
     return Install(lock, *package, path);
 }
 
+std::optional<std::string> DeliveryService::ReadPackedFile(const std::string& package, const std::string& channel,
+                                                           const std::string& name) {
+    const auto verified = Verify(ReadWholeFile(package.c_str()), channel);
+    if (!verified) return std::nullopt;
+    const auto file = std::ranges::find_if(
+        verified->files, [&](const PackageFile& one) { return strcasecmp(one.path.c_str(), name.c_str()) == 0; });
+    return file == verified->files.end() ? std::nullopt : std::optional(file->content);
+}
+
 bool DeliveryService::HasDelivered(const std::string& channel, const PackageFile& file) {
-    const auto package = KeptPackage(channel);
-    return package && std::ranges::any_of(package->files, [&](const PackageFile& one) {
-               return strcasecmp(one.path.c_str(), file.path.c_str()) == 0 && one.content == file.content;
-           });
+    return ReadPackedFile(AppFolder() + KeptPath(channel), channel, file.path) == file.content;
 }
 
 std::int32_t DeliveryService::ResetChannel(const std::string& channel) {

@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -27,6 +28,9 @@ public:
     // installed or rejected is deleted and no longer pending; after a failure such as a full disk it is kept.
     static std::int32_t InstallPackage(const std::string& path, const std::string& channel,
                                        Source source = Source::Download);
+    // Returns nullopt unless the package has a valid signature, is for this channel and holds the file.
+    static std::optional<std::string> ReadPackedFile(const std::string& package, const std::string& channel,
+                                                     const std::string& name);
     // Returns whether the channel's installed package has a valid signature and holds exactly this file.
     static bool HasDelivered(const std::string& channel, const PackageFile& file);
     static std::int32_t ResetChannel(const std::string& channel); // the next download fetches everything again

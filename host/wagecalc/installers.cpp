@@ -13,12 +13,12 @@ namespace {
 
 constexpr char payrollChannel[] = "Payroll";
 constexpr char stagingFolder[] = "Components\\Payroll\\Staging";
+constexpr char stagedTaxTable[] = "Components\\Payroll\\Staging\\TaxTable.ini";
 
 // Returns nullopt unless the file is still the one that the publisher has signed.
 std::optional<std::string> ReadStagedTable() {
-    const std::string path = std::string(stagingFolder) + "\\TaxTable.ini";
-    auto text = ReadWholeFile((AppFolder() + path).c_str());
-    if (text && !DeliveryService::HasDelivered(payrollChannel, {path, *text})) return std::nullopt;
+    auto text = ReadWholeFile((AppFolder() + stagedTaxTable).c_str());
+    if (text && !DeliveryService::HasDelivered(payrollChannel, {stagedTaxTable, *text})) return std::nullopt;
     return text;
 }
 
@@ -71,6 +71,12 @@ std::int32_t VXPTaxComplianceInstaller::Install(bool, bool) {
     CTaxTable::Fill(std::move(*table));
     GetInstallerScript().installed.emplace_back("tax table");
     return Installed;
+}
+
+std::optional<std::uint32_t> TaxTableVersionOf(const std::string& package) {
+    const auto text = DeliveryService::ReadPackedFile(package, payrollChannel, stagedTaxTable);
+    const auto table = text ? ParseTaxTable(*text) : std::nullopt;
+    return table ? std::optional(table->version) : std::nullopt;
 }
 
 // --- forms

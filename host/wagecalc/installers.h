@@ -29,6 +29,9 @@ public:
     std::int32_t Install(bool, bool);
 };
 
+// Returns the version of the tax table in a payroll package; nullopt without a valid signature or a sound table.
+std::optional<std::uint32_t> TaxTableVersionOf(const std::string& package);
+
 class VXPTaxCalculatorAdapter;
 class VXPTaxCorrectionController;
 

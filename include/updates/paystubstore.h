@@ -24,4 +24,6 @@ PAYROLL_API std::uint8_t SvcMsgIsPaystubToSend();
 PAYROLL_API Util::TString SvcMsgGetPaystubIDList(); // "12,15,40"
 // Returns false if there is no message or it cannot be read. Then, and for an empty message, `message` is unchanged.
 PAYROLL_API std::uint8_t SvcMsgReadThisMessage(std::int32_t paycheck, Util::TString& message);
+// Also deletes a message that another user has stored since the others were read, so whoever collects them reads and
+// deletes them in one host transaction.
 PAYROLL_API std::uint8_t SvcMsgDeleteAllPaystubIDList();

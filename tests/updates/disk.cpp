@@ -136,6 +136,21 @@ TEST_F(Disk, AnOlderOneIsShownAsOlderAndCanBeInstalled) {
     EXPECT_FALSE(shownAsOlder); // than no table at all
 }
 
+TEST_F(Disk, AWrongDescriptionDoesNotPassAnOlderTableOffAsANewerOne) {
+    constexpr char olderName[] = "OLDER[22449].vxc";
+    PutPackage(channels.PayrollPackage(shipped - 1), olderName);
+    std::string shown;
+    desk.OnForm(form::ConfirmInstall::Id, [&](FormDriver& form) {
+        shown = form.Text(form::ConfirmInstall::DiskTable);
+        form.Press(FormButton::Cancel);
+    });
+    for (const std::string& entries : {Channel(olderName), Channel() + Channel(olderName, "_GUIDE")}) {
+        Describe(Description(entries));
+        EXPECT_EQ(Install(), Entries());
+        EXPECT_EQ(shown, std::to_string(shipped - 1)) << entries;
+    }
+}
+
 TEST_F(Disk, BadDescriptionsAndFileNamesAreRefused) {
     const std::string package = channels.PayrollPackage(newer);
     for (const char* name : {"PAYRL22451.vxc", "PAYRL", "../OUTSD[1].vxc", "ABCDE[/1.vxc"}) PutPackage(package, name);

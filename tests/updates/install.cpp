@@ -63,6 +63,7 @@ TEST_F(Install, APaycheckDateIsCheckedAgainstTheTable) {
         if (one.warning) desk.Answer(one.warning);
         bool usable = !one.usable;
         MessageReturnTag answer = 0;
+        EXPECT_TRUE(ValidatePaycheckDate(usable, false, one.date, answer, one.strict)); // does not use up the warning
         EXPECT_TRUE(ValidatePaycheckDate(usable, true, one.date, answer, one.strict));
         EXPECT_EQ(usable, one.usable);
         EXPECT_EQ(desk.boxes.size() - boxes, one.warning ? 1u : 0u);

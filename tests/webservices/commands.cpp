@@ -7,6 +7,7 @@
 #include "resources/texts/aftersend.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
+#include "tests/sync/bookshop.h"
 #include "webservices/psppostprocesscontroller.h"
 #include "webservices/wendravxcommandfactory.h"
 
@@ -53,6 +54,18 @@ TEST_F(CommandFactory, TheSurveyPostsItsFieldsToAnHttpsPageOnly) {
     Execute("vxw:process_abandonSurvey?postData=a=1;b=2&url=http://survey.example/");
     Execute("vxw:process_abandonSurvey?postData=a=1;b=2&url=https://survey.example/");
     EXPECT_EQ(desk.pages, std::vector<std::string>{"https://survey.example/"});
+}
+
+using NonDDCommand = BookshopTest;
+
+TEST_F(NonDDCommand, FailsIfTheProgressOfASendCannotBeStored) {
+    Make();
+    RunSql("CREATE TEMP TRIGGER full BEFORE INSERT ON preference WHEN NEW.name = 'NON_DD_STATE' "
+           "BEGIN SELECT RAISE(ABORT, 'full'); END");
+    EXPECT_FALSE(RunCommand());
+    EXPECT_FALSE(service.Holdings(userId).items.empty());
+    RunSql("DROP TRIGGER full");
+    EXPECT_TRUE(RunCommand());
 }
 
 class AfterSend : public BakeryTest {
