@@ -103,7 +103,10 @@ bool StoreStatus(FSFeature feature, std::int32_t newStatus, bool initialise) {
     if (code.IsEmpty()) return false;
     RollbackOnExit transaction;
     const ReadWatch reads;
-    const std::int32_t oldStatus = GetFeatureActivationStatus(feature); // the effects depend on it
+    // The effects depend on the stored status, which another user may have changed since it was cached.
+    ESGService::ResetServicesCache();
+    EmptyFeatureCaches();
+    const std::int32_t oldStatus = GetFeatureActivationStatus(feature);
     if (!Log::Check(transaction && !reads.Failed(), "FALSE", Here())) return false;
     if (feature == FeatureCLOUD2) CrewlaneHelper::TrackFeatureStatusChange(oldStatus, newStatus);
 

@@ -37,12 +37,13 @@ struct Step {
     const char* link;
 };
 
-// No page makes the tax service active: that takes an activation date and the year's payroll.
+// No page makes the tax service active: that takes an activation date and the year's payroll. It comes after direct
+// deposit, because a company that uses it cannot ask to confirm the bank account for deposits.
 constexpr Step steps[] = {
     {applyAction, deposits, OEModeApplied, deposits, OEModeNone, "Apply for direct deposit"},
     {"VBANKDD", deposits, OEModeActive, deposits, OEModeApplied, "Confirm the bank account"},
     {"ACTDD4V", vendorDeposits, OEModeActive, deposits, OEModeActive, "Activate direct deposit for vendors"},
-    {"ACTTS", taxes, OEModeApplied, taxes, OEModeNone, "Apply for the tax service"},
+    {"ACTTS", taxes, OEModeApplied, deposits, OEModeActive, "Apply for the tax service"},
     {"VBANKTS", taxes, OEModeVerified, taxes, OEModeApplied, "Confirm the bank account"},
 };
 
@@ -60,6 +61,12 @@ std::int32_t Progress(std::uint16_t mode) {
 
 bool HasReached(Account& account, const Service& service, std::uint16_t mode) {
     return Progress(account.GetMode(service.name).mode) >= Progress(mode);
+}
+
+// The bank account of a company with the tax service has been confirmed already.
+std::uint16_t ModeAfter(Account& account, const Step& step) {
+    const bool isConfirmed = step.action == applyAction && HasReached(account, taxes, OEModeActive);
+    return isConfirmed ? std::uint16_t{OEModeActive} : step.mode;
 }
 
 // Only an update may tell a company that its tax service is active, since only an update brings the activation date.
@@ -126,13 +133,16 @@ PageText DescribeAccount(Account& account, const PageWish& wish) {
         page.paragraphs.push_back(service.label + (": " + StatusOf(account, service)));
     if (const Step* const step = FindStep(wish.action)) {
         if (!HasReached(account, step->required, step->requiredMode)) {
-            page.paragraphs.push_back("This account is not ready for that step. Get a payroll update and try again.");
+            page.paragraphs.push_back(
+                step->required.label +
+                std::string(" comes first. If the company has it already, get a payroll update and try again."));
         } else if (IsLeftToUpdate(account, *step)) {
             page.paragraphs.push_back(
                 "The tax service is active. If the company doesn't show that, get a payroll update.");
             page.link = "Done";
         } else {
-            page.link = HasReached(account, step->service, step->mode) ? "Take over this status" : step->link;
+            page.link =
+                HasReached(account, step->service, ModeAfter(account, *step)) ? "Take over this status" : step->link;
         }
     } else if (wish.action == resetPinAction) {
         page.paragraphs.push_back("After a reset, the PIN of the next sign-on becomes the account's new PIN.");
@@ -205,7 +215,8 @@ std::string CarryOut(const std::string& folder, const PageWish& wish) {
     // A company that has left the service keeps its user ID, but not its key.
     const bool subscribes = wish.action == applyAction && (isNew || !wish.hasServiceKey);
     const std::string subscription = subscribes ? Subscribe(account, userId) : "";
-    if (!HasReached(account, step->service, step->mode)) account.SetMode(step->service.name, step->mode);
+    const std::uint16_t mode = ModeAfter(account, *step);
+    if (!HasReached(account, step->service, mode)) account.SetMode(step->service.name, mode);
     const std::string status = StatusOf(account, step->service);
     change.Commit();
     return subscription + "FeatureStatus" + step->service.code + "=" + status;

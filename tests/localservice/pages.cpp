@@ -88,4 +88,15 @@ TEST_F(Pages, HandBackOnlyTheirOwnStatusAndNeverLowerIt) {
     for (const char* action : {"ACTTS", "VBANKTS"}) EXPECT_EQ(Confirm(action, account), "vxw:payroll_page_result?");
 }
 
+// A company that uses the tax service cannot ask to confirm its bank account for direct deposit.
+TEST_F(Pages, LeaveNoApplicationForDirectDepositUnconfirmed) {
+    const std::string account = "300400500", body = "PSID=" + account;
+    for (const Status deposits : {Status::No, Status::Applied}) {
+        m_service.SetServices(account, deposits, Status::No);
+        EXPECT_EQ(Confirm("ACTTS", body), "no link");
+        m_service.SetServices(account, deposits, Status::Active);
+        EXPECT_THAT(Confirm("ACTDD", body), testing::EndsWith("FeatureStatusDD=ACTIVE"));
+    }
+}
+
 } // namespace

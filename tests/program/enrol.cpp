@@ -123,6 +123,7 @@ TEST_F(Enrol, VendorsAndTheTaxServiceFollowDirectDeposit) {
     const Arguments vendors{"enrol", "vendors", "florist"}, taxes{"enrol", "tax-service", "florist"};
     for (const Arguments& step : {vendors, taxes}) EXPECT_THAT(Step(step, "", 1), HasSubstr("comes first"));
     Step(directDeposit);
+    EXPECT_THAT(Step(taxes, confirm, 1), HasSubstr("Direct deposit comes first")); // it is only applied for
     Step(directDeposit);
     EXPECT_THAT(Step(vendors), HasSubstr("vendors is now ACTIVE"));
     EXPECT_THAT(Step(taxes), HasSubstr("is now APPLIED"));

@@ -189,22 +189,45 @@ TEST_F(Features, AreNotCachedWhileNoCompanyIsOpen) {
     EXPECT_EQ(GetFeatureActivationStatus(FeatureDD), ESG_FS_ACTIVE);
 }
 
+DBRecord StoredRecord() { return {companyDataFile, serviceRecordTable, ClassicPayrollService::recordNumber}; }
+
+std::string StoredBytes() {
+    std::string bytes(StoredRecord().GetSize(), '\0');
+    EXPECT_EQ(StoredRecord().Read(bytes.data(), StoredRecord().GetSize()), dbFound);
+    return bytes;
+}
+
+// Stores the bytes without the knowledge of this process's caches.
+void StoreAsAnotherUser(const std::string& bytes) {
+    ASSERT_TRUE(StoredRecord().Write(bytes.data(), static_cast<std::uint32_t>(bytes.size())));
+}
+
+// Direct deposit must not begin a second time, since that would forget that the company information is to be sent.
+TEST_F(Features, AStatusThatAnotherUserStoredIsNotANewOne) {
+    const std::string before = StoredBytes();
+    PSOnStatusChange(FeatureDD, ESG_FS_ACTIVE, 0);
+    const std::string theirs = StoredBytes();
+    StoreAsAnotherUser(before);
+    CleanUpServiceObjects();
+    EmptyFeatureCaches();
+    ASSERT_FALSE(IsDirectDepositActive(0));
+    StoreAsAnotherUser(theirs);
+
+    GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(1);
+    PSOnStatusChange(FeatureDD, ESG_FS_ACTIVE, 0);
+    EXPECT_TRUE(IsDirectDepositActive(0));
+    EXPECT_TRUE(GetPPayrollDynPrefs()->GetWendraSendCompanyInfo());
+}
+
 TEST_F(Features, KeepTheUsageFlagsThatAnotherUserStored) {
-    const auto storedRecord = [] {
-        const DBRecord record(companyDataFile, serviceRecordTable, ClassicPayrollService::recordNumber);
-        std::string bytes(record.GetSize(), '\0');
-        EXPECT_EQ(record.Read(bytes.data(), record.GetSize()), dbFound);
-        return bytes;
-    };
     const auto storeFlags = [](unsigned char firstFlags) {
         const unsigned char flags[10] = {firstFlags};
         ASSERT_TRUE(ChangeServiceRecord([&](auto& record) { return record.SetEsFeatureUsageFlag(flags); }));
     };
     storeFlags(1 << FeatureWC);
-    const std::string theirs = storedRecord();
+    const std::string theirs = StoredBytes();
     storeFlags(0);
-    ASSERT_TRUE(DBRecord(companyDataFile, serviceRecordTable, ClassicPayrollService::recordNumber)
-                    .Write(theirs.data(), static_cast<std::uint32_t>(theirs.size())));
+    StoreAsAnotherUser(theirs);
     ASSERT_FALSE(HasFeatureBeenAvailable(FeatureWC)); // this process has not seen it yet
 
     EXPECT_TRUE(UpdateFeaturesBeenAvailable());
