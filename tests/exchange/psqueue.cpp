@@ -163,6 +163,15 @@ TEST_F(SendTest, AMisbehavingServiceBreaksNothing) {
     EXPECT_FALSE(log.Has("4711"));
 }
 
+// The next update treats the data as possibly received.
+TEST_F(SendTest, AnUploadWithoutAReplyIsRemembered) {
+    desk.AllowBoxes();
+    service.tamper = [](OETestReply& reply, std::size_t n) { reply.breaksOff = n == 2; };
+    EXPECT_FALSE(Send());
+    EXPECT_EQ(service.Posts().size(), 2u);
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetErrorRecoveryState(), 1);
+}
+
 TEST_F(SendTest, ACopyOfTheQueueTakesNothingFromIt) {
     const QueueGuard queue(DefaultTransfer);
     queue->AddPayrollUpdateQueueItem(NormalUpdate);
