@@ -233,7 +233,7 @@ std::string CPayrollDataRequestFormatter::SummaryText(SummaryLineType line) {
         return withValue(
             "Funds to be withdrawn: ", BalAdd(PayrollFunds(), VendorFunds()), ", excluding applicable fees");
     case SummaryLinePayrollData:
-        if (!request.HasOtherChanges()) return "No payroll information to send";
+        if (!HasChanges()) return "No payroll information to send";
         BuildPayrollDataLine();
         return m_line;
     case SummaryLineTaxAdjustments:

@@ -84,15 +84,18 @@ bool PSPalvoSession::SendEverything() {
     std::optional<std::uint32_t> start;
     if (HistoricalPaychecksPending()) start = GetTickCount();
 
-    const VendorPayments vendors = CollectVendorPayments(); // the payroll exchange deletes their summary
+    // The payroll exchange deletes the item and its summary.
+    const COfxQueueItem* const payroll = m_queue ? m_queue->GetPayrollDataQueueItem() : nullptr;
+    const bool sendsPayroll = payroll && payroll->GetState() != REQUEST_INACTIVE;
+    const VendorPayments vendors = CollectVendorPayments();
     bool good = SendPayroll();
     if (MaySendVendorPayments() && !SendVendorPayments(vendors)) good = false;
 
     if (PayrollTracking::IsPayrollTrackingEnabled() && COfxPayrollQueue::GetTransferType() != BackgroundTransfer)
         TrackPayrollEvent(payrollCategory, "Event=PayrollTracking, UserAction=Send to Halvern is completed");
     if (good && HistoricalPaychecksPending()) TrackHistoricalPaychecks(start ? GetTickCount() - *start : 0);
-    // The time decides which employees and payroll items the next payroll send marks. Usage data does not deliver them.
-    if (COfxPayrollQueue::GetTransferType() != BackgroundTransfer) DDSendHelper::UpdateTimestampOnPayrollSend();
+    // The time decides which employees and payroll items the next payroll send marks. No other exchange delivers them.
+    if (sendsPayroll) DDSendHelper::UpdateTimestampOnPayrollSend();
     return good;
 }
 

@@ -184,7 +184,7 @@ bool CPayrollDataQueueItem::PrepareRequestData() {
     m_dataChanged = false; // unless the filling itself changes something
     const bool filled = FillRequest();
     if (!filled) m_payrollQueue.SetStatInfo(PSStatNotPrepared);
-    if (!UserCancelled() && filled) m_payrollQueue.SetCurrentItemIsData(m_kind == DataQueueItem);
+    UserCancelled(); // its status takes precedence
     return filled;
 }
 
@@ -213,9 +213,13 @@ bool CPayrollDataQueueItem::PrepareToSend() {
     if (UserCancelled()) return false;
     if (PSPalvoSession::_pPaySession) PSPalvoSession::_pPaySession->DisableCancel();
     PSWriteLocalNextIDs();
-    if (m_payrollQueue.GetPayrollServiceManager()->MarkUploadDataPending()) return true;
-    m_payrollQueue.SetStatInfo(PSStatNotPrepared);
-    return false;
+    if (!m_payrollQueue.GetPayrollServiceManager()->MarkUploadDataPending()) {
+        m_payrollQueue.SetStatInfo(PSStatNotPrepared);
+        return false;
+    }
+    // Only now: the update before this pass has reset the error recovery state.
+    m_payrollQueue.SetCurrentItemIsData(m_kind == DataQueueItem);
+    return true;
 }
 
 void CPayrollDataQueueItem::OnDataChanged(std::int32_t kind) {

@@ -253,7 +253,8 @@ bool CPayrollEnrollQueueItem::ProcessResponse() {
     const OEStatus* const status = UsableStatus(response.GetStatus());
     if (!status) return RecordResponse(PSKindEnrollment, PSStatNotProcessed);
     if (status->GetSeverity() != OESeverityInfo) {
-        const bool hasSpecificCode = status->ValidateTag(OE_ID_CODE) && status->GetCode() != OEStatusEnrollmentRefused;
+        const bool hasSpecificCode = status->ValidateTag(OE_ID_CODE) && status->GetCode() != OEStatusSuccess &&
+                                     status->GetCode() != OEStatusEnrollmentRefused;
         return RecordResponse(
             PSKindEnrollment,
             hasSpecificCode ? PSStatusLog::MapOFXStatusToPSStat(status->GetCode()) : PSStatEnrollmentRefused,

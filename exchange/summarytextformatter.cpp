@@ -110,10 +110,14 @@ std::string CWendraDataFormatter::GetSummary() {
 
 // --- lines
 
+bool CWendraDataFormatter::HasChanges() const {
+    return m_summary->GetVoidedPaycheckCount() || m_summary->GetModifiedPaycheckCount() ||
+           m_summary->GetDeletedPaycheckCount() || m_summary->HasOtherChanges();
+}
+
 bool CWendraDataFormatter::BuildDefaultSummaryLine() {
-    const bool changesPaychecks = m_summary->GetVoidedPaycheckCount() || m_summary->GetModifiedPaycheckCount();
     if (m_summary->GetNewPaycheckCount() != 0) BuildPaycheckLine();
-    else if (changesPaychecks || m_summary->HasOtherChanges()) BuildPayrollDataLine();
+    else if (HasChanges()) BuildPayrollDataLine();
     else m_line = "Payroll Data: Nothing to send at this time.";
     return true;
 }

@@ -197,7 +197,6 @@ SendReport SendPayroll(std::function<void(const SendReport::Text&)> show) {
 SendReport GetUpdate(std::function<void(const SendReport::Text&)> show) {
     VXPLock lock;
     if (const HeldBack reason = TakePayrollLock(lock); reason != HeldBack::No) return {.heldBack = reason};
-    DDSendHelper::ForceMarkPayrollEntities(); // the exchange stores its time as that of the last send
     return SendCenter(std::move(show)).RunUpdate();
 }
 

@@ -63,6 +63,7 @@ protected:
     virtual bool AddVoidedVendorPaymentLines(ReportText& /*text*/) { return false; }
     virtual bool AddPaycheckDetail() { return false; }
 
+    bool HasChanges() const;                                                // besides new paychecks
     virtual bool MayShowEmployee(std::uint32_t /*record*/) { return true; } // otherwise the name is left out
 
     // The texts of the service statuses in a response. `status` may be null. Each returns "" if there is nothing to

@@ -186,6 +186,7 @@ TEST_F(QueueItems, EnrolmentKeepsTheUserID) {
         {"12345678901234567890123456789012", {0}, PSStatNoUserID}, // 32 characters don't fit
         {"555", {2, 3}, PSStatEnrollmentRefused},
         {"555", {2}, PSStatEnrollmentRefused},
+        {"555", {2, 0}, PSStatEnrollmentRefused},
         {"555", {1, 2003}, PSStatusLog::MapOFXStatusToPSStat(2003)},
         {"1234567890123456789012345678901", {0}, PSStatSuccess},
     };

@@ -8,6 +8,7 @@
 #include "foundation/payrollstatus.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/dialogkit/openform.h"
+#include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/refuse.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/machine.h"
@@ -19,6 +20,7 @@
 #include "sync/psmanage.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
 
 #include <gmock/gmock.h>
 
@@ -161,6 +163,31 @@ TEST_F(SendTest, AMisbehavingServiceBreaksNothing) {
         ExpectNothingLeft();
     }
     EXPECT_FALSE(log.Has("4711"));
+}
+
+// The next update treats the data as possibly received.
+TEST_F(SendTest, AnUploadWithoutAReplyIsRemembered) {
+    desk.AllowBoxes();
+    service.tamper = [](OETestReply& reply, std::size_t n) { reply.breaksOff = n == 2; };
+    EXPECT_FALSE(Send());
+    EXPECT_EQ(service.Posts().size(), 2u);
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetErrorRecoveryState(), 1);
+}
+
+// What has changed since the last payroll send is marked for the next one.
+TEST_F(SendTest, OnlyAPayrollSendCountsAsTheLastOne) {
+    desk.AllowBoxes();
+    SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
+    WriteFile("VXData.ini", "[DDSend]\nTVQDisabled=1\n");
+    const auto lastSend = [] {
+        std::string time;
+        DBPreferences::GetCompanyDBPreference("DDSEND_LAST_SENT_TIMESTAMP", time);
+        return time;
+    };
+    EXPECT_TRUE(PSSendUpdateRequestOnly(false, false, false));
+    EXPECT_EQ(lastSend(), "");
+    EXPECT_TRUE(Send());
+    EXPECT_NE(lastSend(), "");
 }
 
 TEST_F(SendTest, ACopyOfTheQueueTakesNothingFromIt) {

@@ -85,6 +85,9 @@ TEST_F(SummaryTexts, TheSummaryLineListsTheChanges) {
     const auto other = std::make_shared<Filled>();
     other->m_counts.deletedLiabilityTxs = 1;
     EXPECT_EQ(Line(other), "Payroll Data: Miscellaneous changes...");
+    const auto deletion = std::make_shared<Filled>();
+    deletion->m_counts.deletedPaychecks = 1;
+    EXPECT_EQ(Line(deletion), "Payroll Data: Miscellaneous changes...");
     EXPECT_EQ(GetFormatterFor(std::make_shared<Filled>(static_cast<SummaryKind>(5))), nullptr);
 }
 
@@ -120,6 +123,16 @@ TEST_F(SummaryTexts, LinesOfARequest) {
         {static_cast<SummaryLineType>(10), ""},
     };
     for (const auto& [line, text] : lines) EXPECT_EQ(texts.GetSummary(line), text) << line;
+}
+
+TEST_F(SummaryTexts, AChangedPaycheckIsInformationToSend) {
+    struct Request : CPayrollDataRequestSummary {
+        using CWendraSummaryData::m_counts;
+    };
+    const auto summary = std::make_shared<Request>();
+    EXPECT_EQ(GetFormatterFor(summary)->GetSummary(SummaryLinePayrollData), "No payroll information to send");
+    summary->m_counts.modifiedPaychecks = 1;
+    EXPECT_EQ(GetFormatterFor(summary)->GetSummary(SummaryLinePayrollData), "Payroll Data: 1 modified paycheck...");
 }
 
 TEST_F(SummaryTexts, DirectDepositAloneShowsNothingElse) {

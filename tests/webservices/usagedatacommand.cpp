@@ -379,7 +379,8 @@ TEST_F(UsageWithDeposits, NeitherUsageDataNorAnUpdateCountsAsASendOfTheWholePayr
     ASSERT_TRUE(items.Step());
     EXPECT_THAT(service.Holdings(userId).items, SizeIs(items.Int(0)));
 
-    // That send has also started the marking of the history, which leaves out the deposits that were never sent.
+    // The next send starts the marking of the history, which leaves out the deposits that were never sent.
+    SendFromSendCenter();
     EXPECT_FALSE(Paychecks("onlineState = 2 AND date < " + std::to_string(activation.Raw())).empty());
     EXPECT_THAT(
         Paychecks("onlineState <> 0 AND date < " + std::to_string(activation.Raw()) + " AND " + isDeposit), IsEmpty());

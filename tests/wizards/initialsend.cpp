@@ -223,6 +223,15 @@ INSTANTIATE_TEST_SUITE_P(Faults, RepeatedFirstUpload,
                          testing::Combine(testing::Values("refused", "cut", "gateway-down"), testing::Bool(),
                                           testing::Bool()));
 
+TEST_F(FirstUpload, ALostResponseAndAnUpdateLeaveNoLaterPaycheckBehind) {
+    EnrolNewCompany({5, 20, 2025}, {5, 16, 2025});
+    WithFault("cut", [] { EXPECT_EQ(UploadInitialData(false, true, GetSystemDate()), InitialDataNotSent); });
+    PayAgain(Number("SELECT max(payrollServiceID) FROM trans WHERE view = 20"), {5, 30, 2025});
+    EXPECT_TRUE(Update().updated); // brings the activation
+    ASSERT_TRUE(Send().sent) << testing::PrintToString(desk.Texts());
+    ExpectTheYearOnceOnBothSides();
+}
+
 // The fault of the first upload, and whether the company has direct deposit.
 class SendAfterFailedUpload : public FirstUpload, public testing::WithParamInterface<std::tuple<std::string, bool>> {};
 
