@@ -29,16 +29,17 @@ void TrackMarked(const char* format, std::int32_t count) {
 }
 
 void MarkAfterLastSend() {
+    const ReadWatch reads;
     std::string first, last;
     DBPreferences::GetCompanyDBPreference(lastSend, last);
     DBPreferences::GetCompanyDBPreference(firstSend, first);
     const std::uint32_t lastSent = last.empty() ? 0 : SystemTimeAndTimeTConverter::timestamp(last);
-    if (first.empty() || GetVXSystemTime() < lastSent) {
+    if (first.empty() || reads.Failed() || GetVXSystemTime() < lastSent) {
         PayrollItemAssignPSIDs(false, true);
         EmployeeAssignPSIDs(false, true);
     } else if (lastSent != 0) {
-        TrackMarked("PAYROLL_ITEMS_MARKED=%d;", ModifiedPayrollItemAssignPSIDs(lastSent));
-        TrackMarked("EMPLOYEES_MARKED=%d;", ModifiedEmployeeAssignPSIDs(lastSent));
+        TrackMarked("PAYROLL_ITEMS_MARKED=%d;", ModifiedPayrollItemAssignPSIDs(lastSent + ownWritesSeconds));
+        TrackMarked("EMPLOYEES_MARKED=%d;", ModifiedEmployeeAssignPSIDs(lastSent + ownWritesSeconds));
     }
 }
 
@@ -78,18 +79,16 @@ bool DDSendHelper::IsFeatureEnableInTVQ() {
 }
 
 void DDSendHelper::ForceMarkPayrollEntities() {
-    if (!IsDDSendAvailable()) return;
     try {
-        MarkAfterLastSend();
+        if (IsDDSendAvailable()) MarkAfterLastSend();
     } catch (...) {
         Log::UnexpectedError("ForceMarkPayrollEntities");
     }
 }
 
 void DDSendHelper::UpdateTimestampOnPayrollSend() {
-    if (!IsDDSendAvailable()) return;
     try {
-        RecordSendTime();
+        if (IsDDSendAvailable()) RecordSendTime();
     } catch (...) {
         Log::UnexpectedError("UpdateTimestampOnPayrollSend");
     }

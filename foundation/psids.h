@@ -17,6 +17,10 @@ bool PayrollItemAssignPSIDs(bool clearAll, bool remarkNumbered);
 // These mark only records that changed after the time stamp or have no ID, and return how many they marked.
 std::int32_t ModifiedEmployeeAssignPSIDs(std::uint32_t modifiedAfter);
 std::int32_t ModifiedPayrollItemAssignPSIDs(std::uint32_t modifiedAfter);
+// To be added to the time of the last send. Every write advances a record's time stamp by at least a second, so marking
+// and confirming a record can take its stamp past the end of a quick send. Without this margin every send would repeat
+// the records of the one before.
+inline constexpr std::uint32_t ownWritesSeconds = 5;
 bool ShouldAssignEmployeePSIDs();
 
 // --- counters; these return false if nothing was stored

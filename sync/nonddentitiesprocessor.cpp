@@ -17,10 +17,6 @@ namespace {
 
 constexpr char lastSend[] = "NON_DD_LAST_MARKED_TIMESTAMP";
 
-// Every write advances a record's time stamp by at least a second, so marking and confirming an item can take its stamp
-// past the end of a quick send. Without this margin all payroll items would be sent again in every run.
-constexpr std::uint32_t ownWritesSeconds = 5;
-
 bool AnythingWaits() {
     const auto isMarked = [](const CCPayItem& item) { return item.GetToSend() != 0; };
     return AnyRecord<CCPayItem>(GetPayItemListPtr(), AllRecordsView, isMarked) ||

@@ -142,7 +142,7 @@ private:
     PSStatErrCode UpdateServiceStatuses(const OEPayrollUpdateRs& response, OEString& message);
     bool StoreTokenAndIds(const OEPayrollUpdateRs& response, bool raiseLocalIds);
     // Call after the outermost commit: a shared token ahead of the company file's marks that file as an old copy.
-    static void ShareToken(const OEPayrollUpdateRs& response);
+    static void ShareToken(const OEPayrollUpdateRs& response); // and the next IDs
     static void RecordStatus(PSStatErrKind kind, PSStatErrCode code);
     // Writes the payroll preferences and shows the service's message, if there is one.
     static bool Finish(const OEString& message, bool recovered); // false if a preference was not stored

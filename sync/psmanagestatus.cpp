@@ -146,4 +146,7 @@ void CPayrollServiceManager::ShareToken(const OEPayrollUpdateRs& response) {
     if (!IsRealToken(token)) return;
     if (const ClassicPayrollService* const record = CachedClassicServiceRecord())
         PSWriteSharedInfo(text::LastTokenSection.entry, record->GetEsWendraUserID(), token.GetText());
+    // The shared next IDs may count paychecks that never reached the service. A backup from before their post would
+    // otherwise stay out of date whatever it downloads, and could write no payroll.
+    PSWriteLocalNextIDs();
 }

@@ -116,6 +116,28 @@ TEST_F(DirectDepositSend, LaterOnlyWhatChangedIsMarked) {
     EXPECT_EQ(Marked(), 6);
 }
 
+TEST_F(DirectDepositSend, AQuickSendIsNotRepeated) {
+    DDSendHelper::ForceMarkPayrollEntities();
+    ClearSendMarks(); // the reply arrives in the same second
+    DDSendHelper::UpdateTimestampOnPayrollSend();
+    DDSendHelper::ForceMarkPayrollEntities();
+    EXPECT_EQ(Marked(), 0);
+}
+
+TEST_F(DirectDepositSend, WithoutTheTimeOfTheLastSendAllAreMarked) {
+    DDSendHelper::UpdateTimestampOnPayrollSend();
+    Refuse(StoreOperation::Read, {.table = "preference"});
+    DDSendHelper::ForceMarkPayrollEntities();
+    EXPECT_EQ(Marked(), 6);
+}
+
+TEST_F(DirectDepositSend, AnUnknownModeDoesNotEndTheExchange) {
+    EmptyFeatureCaches();
+    Refuse(StoreOperation::Read, {.table = "preferences"}, -1);
+    EXPECT_NO_THROW(DDSendHelper::UpdateTimestampOnPayrollSend());
+    EXPECT_TRUE(log.Has("UpdateTimestampOnPayrollSend: Unexpected Error."));
+}
+
 TEST_F(DirectDepositSend, MarkingContinuesWithoutTheTrackingLibrary) {
     DDSendHelper::ForceMarkPayrollEntities();
     ClearSendMarks();

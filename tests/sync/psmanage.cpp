@@ -463,6 +463,15 @@ TEST_F(LostPost, TheSharedTokenIsNeverAheadOfTheStoredOne) {
     EXPECT_EQ(prefs.GetWendraToken().str(), service.token);
 }
 
+// The post has shared next IDs that the service never saw.
+TEST_F(LostPost, AnUpdateIsEnoughForABackupFromBeforeThePost) {
+    RunSql("UPDATE trans SET payrollServiceID = 0, payrollEverSent = 0, onlineState = 0 WHERE onlineState = 1");
+    prefs.SetLocalNextPayCheckID(static_cast<std::uint32_t>(firstId));
+    EXPECT_TRUE(IsPSTokenOutOfSynch());
+    ASSERT_TRUE(Update());
+    EXPECT_FALSE(IsPSTokenOutOfSynch());
+}
+
 // --- collecting
 
 class Upload : public BakeryTest {
