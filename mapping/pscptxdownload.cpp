@@ -67,7 +67,7 @@ void FillIdentity(const OEPayrollTx& from, TEditTag& edit, TargType& own) {
     if (from.ValidateTag(OE_ID_HALVPS_DTTX)) own.SetDate(OfxPayrollDateTimeToVXDate(from.GetDateTx()));
     if (from.ValidateTag(OE_ID_HALVPS_REFNUM)) {
         const bool toPrint = from.GetRefrenceNumber() == ofxToBePrinted;
-        if (toPrint) own.SetToBePrinted(true);
+        own.SetToBePrinted(toPrint);
         own.SetDocument(toPrint ? "" : ReadOfxText(from.GetRefrenceNumber()).GetText());
     }
 }

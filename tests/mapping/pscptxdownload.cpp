@@ -292,6 +292,14 @@ TEST_F(Withdrawal, AModificationWithAnAmountEndsAVoid) {
     EXPECT_FALSE(SourceTargIsVoid(*Stored().GetTarget(0)));
 }
 
+TEST_F(Withdrawal, ACheckThatWasPrintedElsewhereIsNotPrintedAgain) {
+    ASSERT_TRUE(ApplyChanged(Unchanged));
+    ASSERT_TRUE(Stored().GetTarget(0)->GetToBePrinted());
+    ASSERT_TRUE(Modify([](OEPayrollTx& tx) { tx.SetRefrenceNumber("1016"); }));
+    EXPECT_FALSE(Stored().GetTarget(0)->GetToBePrinted());
+    EXPECT_EQ(Stored().GetTarget(0)->GetDocument().str(), "1016");
+}
+
 TEST_F(Withdrawal, OnlyAMarkerClearsThePayee) {
     CName vendor(CName::newRecord);
     ASSERT_TRUE(vendor.SaveQualifiedName("Town Treasurer", VendorName));
