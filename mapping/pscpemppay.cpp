@@ -234,7 +234,7 @@ bool OfxPayrollFillVXEmployee(const OEPayroll* payroll, CPayrollEmployee& employ
     if (from.ValidateTag(OE_ID_HALVPS_CLASS)) {
         CClass payClass;
         OfxNameToVXClass(payClass, from.GetClass());
-        employee.SetClass(payClass);
+        if (ReplacesRecord(payClass, from.GetClass())) employee.SetClass(payClass);
     }
     for (std::int16_t i = employee.GetNumEarnings(); i > 0;) employee.EarningsRemove(--i);
     for (std::uint32_t i = 0; i < from.GetNumWage(); ++i)

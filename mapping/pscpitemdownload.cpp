@@ -52,7 +52,7 @@ void FillLiability(const Kind& from, CCPayItem& item) {
     if (from.ValidateTag(OE_ID_HALVPS_LIABILITYAGENCY)) {
         CName agency;
         OfxNameToVXName(agency, from.GetLiabilityAgency());
-        item.SetTaxAuthority(agency);
+        if (ReplacesRecord(agency, from.GetLiabilityAgency())) item.SetTaxAuthority(agency);
     }
     if (from.ValidateTag(OE_ID_HALVPS_COMPANYID)) item.SetStateID(ReadOfxText(from.GetCompanyID()).View());
 }

@@ -154,6 +154,16 @@ TEST_F(ItemDownload, APartialChangeLeavesTheRestAlone) {
     EXPECT_FALSE(Stored(Upload("NY - Unemployment Company")).GetToSend());
 }
 
+TEST_F(ItemDownload, AnAgencyThatTheUserDidNotChooseIsKept) {
+    const CName agency = Named("Health Insurance").GetTaxAuthority();
+    ASSERT_TRUE(agency.IsValid());
+    const Change change = Upload("Health Insurance");
+    ASSERT_TRUE(OfxPayrollItemModToVXPayrollItem(change.get(), nullptr, nullptr, created)); // no name is resolved
+    EXPECT_EQ(Named("Health Insurance").GetTaxAuthority(), agency);
+    change->GetDeductionItem()->SetLiabilityAgency(ofxNoValue);
+    EXPECT_FALSE(Stored(change).GetTaxAuthority().IsValid());
+}
+
 TEST_F(ItemDownload, AnUnknownIdIsLookedUpBySpecialTypeAndLocality) {
     const struct {
         const char *like, *id;
