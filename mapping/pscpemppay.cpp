@@ -131,6 +131,9 @@ bool FillFederalIncomeTax(const OEEmployeeTaxInfo& from, CPayrollEmployee& emplo
 bool FillStateTaxes(const OEEmployeeTaxInfo& from, CPayrollEmployee& employee) {
     if (from.GetEmployeeSit() && !OfxEmployeeSitFillVXEmployee(from.GetEmployeeSit(), employee))
         return Log::CheckFailed("OfxEmployeeSitFillVXEmployee(pOfxEmpTaxInfo->GetEmployeeSit(), cEmp)");
+    // An employee without this tax is exempt, unless the state is missing too.
+    if (from.GetEmployeeSit() || employee.GetStateLived() != 0)
+        employee.SetSubjectToSWH(from.GetEmployeeSit() != nullptr);
     if (!OfxEmployeeSuiFillVXEmployee(from.GetEmployeeSui(), employee))
         return Log::CheckFailed("OfxEmployeeSuiFillVXEmployee(pOfxEmpTaxInfo->GetEmployeeSui(), cEmp)");
     if (!OfxEmployeeSdiFillVXEmployee(from.GetEmployeeSdi(), employee))
