@@ -60,13 +60,17 @@ void SetAccounts(CCPayItem& item) {
     }
 }
 
-// A state tax has one place on the W-2, which follows from its type and payer. Returns noTracking for other items.
-std::int16_t StateTaxTracking(const CCPayItem& item) {
+// The tax of a state or a known locality has one place on the W-2, which follows from its type and payer. Returns
+// noTracking for other items.
+std::int16_t StateOrLocalTaxTracking(const CCPayItem& item) {
     const bool employeePaid = item.GetIsEmployeeRec() != 0;
     switch (item.GetPayItemType()) {
     case StateWithholdingItem: return stateIncomeTaxTracking;
     case StateDisabilityItem: return employeePaid ? disabilityEmployeeTracking : disabilityCompanyTracking;
     case StateUnemploymentItem: return employeePaid ? unemploymentEmployeeTracking : unemploymentCompanyTracking;
+    case OtherTaxItem:
+        if (item.GetLocality() == 0 || item.GetLocality() == otherLocalTax) return noTracking;
+        return employeePaid ? localTaxTracking : localTaxCompanyTracking;
     default: return noTracking;
     }
 }
@@ -165,7 +169,8 @@ bool CCPayItem::TrimSpacesAndResolveNameConflicts(bool resolve, bool& needsWrite
 
 void CCPayItem::FixDiskRecord(std::int32_t, std::int32_t, std::int32_t) {
     if (!IsTax()) return;
-    if (!IsNotNew() && GetW2Tracking() == noTracking) SetW2Tracking(StateTaxTracking(*this));
+    if (!IsNotNew() && GetW2Tracking() == noTracking) SetW2Tracking(StateOrLocalTaxTracking(*this));
+    if (!IsNotNew() && IsLocalTax() && GetState() == 0) SetState(GetLocalityState(GetLocality()));
     if (!m_item->liabilityAccount) SetLiabilityAccount(CAccnt::FindSpecial(PayrollLiabilities));
     if (IsCompanyPaidTax() && !m_item->expenseAccount) SetExpenseAccount(CAccnt::FindSpecial(PayrollExpenses));
 }

@@ -4,11 +4,13 @@
 #include "host/companysettings/prefs.h"
 #include "host/corekit/inifile.h"
 #include "host/hostbase/product.h"
+#include "host/hostbase/states.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/taxability.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/companyfile.h"
 #include "host/wagecalc/taxtable.h"
+#include "host/wagecalc/taxtablefile.h"
 #include "mapping/namedictionaries.h"
 #include "mapping/pscpitem.h"
 #include "mapping/pscutil.h"
@@ -120,6 +122,7 @@ TEST_F(ItemDownload, EveryKindComesBackInAnEmptyFile) {
     host::CloseCompany();
     CompanyFile::Create(":memory:");
     host::CompanyIsOpen();
+    ASSERT_TRUE(LoadTaxTable()); // has the city's state
     for (const Change& change : changes) ASSERT_TRUE(Apply(change)) << change->GetPayrollItemName().GetText();
 
     const auto comesBack = [](const OEDataObj&, OETagID tag) {
@@ -136,6 +139,9 @@ TEST_F(ItemDownload, EveryKindComesBackInAnEmptyFile) {
         EXPECT_TRUE(IsTaxabilitySetToDefault(&item) || item.GetName() == "401(k) Match") << item.GetName().str();
         EXPECT_GT(GetPPayrollDynPrefs()->GetLocalNextPayrollItemID(), item.GetPayrollServiceID());
     }
+    const CCPayItem cityTax = Named("NY - City Resident"); // the service knows only its locality
+    EXPECT_EQ(cityTax.GetState(), GetStateTypeFromString("NY"));
+    EXPECT_EQ(cityTax.GetW2Tracking(), localTaxTracking);
 }
 
 TEST_F(ItemDownload, APartialChangeLeavesTheRestAlone) {
