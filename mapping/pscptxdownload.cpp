@@ -207,9 +207,11 @@ bool OfxPayrollTxFillVXTEdit(const OEPayrollTx* transaction, TEditTag* edit) {
     if (!SetEmployee(own, from.GetEmployeeID()) && payee) own.SetName(*payee);
     FillMemo(from, own);
     if (from.ValidateTag(OE_ID_HALVPS_AMT)) own.SetAllAmounts(OfxPayrollAmountToVXBalType(from.GetAmount()));
-    if (own.GetAmount().IsNonZero()) trans.GetMaster()->Fields().isVoid = false; // this replaces a void that waited
     const bool hasAccount = FillAccount(from, own);
     if (!FillLines(from, hasAccount, trans)) return false;
+    bool& isVoid = trans.GetMaster()->Fields().isVoid;
+    if (own.GetAmount().IsNonZero()) isVoid = false; // this replaces a void that waited
+    else if (from.GetVoid() && WendraIsVoid(&trans, VoidEverything)) isVoid = true;
     if (from.ValidateTag(OE_ID_HALVPS_DTPAYPDEND))
         own.SetThruDate(OfxPayrollDateTimeToVXDate(from.GetDatePayPeriodEnd()));
     if (from.GetPayrollTxType() == OELiabilityCheckTx && payee) NamePayee(*payee, trans);

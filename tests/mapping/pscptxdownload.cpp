@@ -11,6 +11,7 @@
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
+#include "host/postings/transaction.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
@@ -94,6 +95,7 @@ public:
         TransTag after;
         ASSERT_TRUE(TransTag::ReadTrans(TargNumToMasterNum(line), &after));
         EXPECT_EQ(after.GetMaster()->Fields().view, before.GetMaster()->Fields().view);
+        EXPECT_EQ(after.GetMaster()->Fields().isVoid, before.GetMaster()->Fields().isVoid);
         EXPECT_EQ(after.GetNumTargets(), before.GetNumTargets());
         EXPECT_EQ(after.GetTarget(0)->GetOnlineState(), ONLINE_SENT); // so it is not sent again
         EXPECT_THAT(Sent(after), ContainerEq(Sent(before)));
@@ -131,6 +133,15 @@ TEST_F(BakeryDownload, PaymentsComeBackAsTheyWereSent) {
 }
 TEST_F(GarageDownload, PaymentsComeBackAsTheyWereSent) {
     for (const std::uint32_t record : Transactions("view IN (21, 23, 28, 30, 31, 32)")) DeleteAndRestore(record);
+}
+
+TEST_F(BakeryDownload, AVoidPaymentIsVoidAgain) {
+    const std::uint32_t record = Transactions("view = 21").front();
+    std::unique_ptr<CTransaction> payment;
+    ASSERT_EQ(CTransaction::Create(record, std::make_unique<TXNConfirm>(), payment), 0);
+    ASSERT_TRUE(payment->Void() == 0 && payment->Save() == 0);
+    payment.reset(); // releases its lock
+    DeleteAndRestore(record);
 }
 
 // Books an adjustment of one payroll item, as the company does, and returns its record number.
