@@ -158,6 +158,7 @@ bool OfxOldCommissionItemFillVXPayrollItem(const OECommissionItem& from, CCPayIt
 bool OfxCommissionItemFillVXPayrollItem(const OECommissionItem& from, CCPayItem& item) {
     if (!FillWage(from, "CommissionItem", CommissionItem, item)) return false;
     if (from.GetEarningsTable() == 0) return OfxOldCommissionItemFillVXPayrollItem(from, item);
+    if (from.ValidateTag(OE_ID_HALVPS_EXPENSESBYJOB)) item.SetAllocateCost(from.GetExpensesByJob());
     FillCalculation(from, item);
     return true;
 }

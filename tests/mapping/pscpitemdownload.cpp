@@ -115,6 +115,9 @@ TEST_F(ItemDownload, EveryKindComesBackInAnEmptyFile) {
     varied.SetBasedOnQuantity(1), varied.SetLimit(BalFromCents(123'45)), varied.SetStateID("plan 7");
     varied.EditFields().affectedTaxes = {{static_cast<std::uint32_t>(Named("NY - Disability").GetRecNum())}};
     ASSERT_TRUE(varied.Save());
+    CCPayItem commission = Named("Cake Commission");
+    commission.SetAllocateCost(1);
+    ASSERT_TRUE(commission.Save());
     std::vector<Change> changes;
     for (const CCPayItem& item : AllItems()) changes.push_back(VXPayrollItemToOfxPayrollItemMod(item));
     std::ranges::stable_partition(changes, [](const Change& change) { return change->GetTaxItem() != nullptr; });
