@@ -97,8 +97,9 @@ std::int32_t FillNew(const OEPayCheck& from, Trans& trans) {
 // The paycheck keeps its bank account if the downloaded name matches none.
 std::int32_t FillStored(const OEPayCheck& from, Trans& trans) {
     const CAccnt account = AccountOf(from);
-    return FirstFailure({from.ValidateTag(OE_ID_HALVPS_CLASS) ? trans.SetClass(ClassOf(from)) : 0,
-                         account.IsValid() ? trans.SetAccount(account) : 0});
+    const CClass payClass = ClassOf(from);
+    const bool hasClass = from.ValidateTag(OE_ID_HALVPS_CLASS) && ReplacesRecord(payClass, from.GetClass());
+    return FirstFailure({hasClass ? trans.SetClass(payClass) : 0, account.IsValid() ? trans.SetAccount(account) : 0});
 }
 
 // A paycheck that got no reply, or whose void is still to be sent, must stay in the next upload.

@@ -64,8 +64,10 @@ void RebuildFullName(CName& name) {
 }
 
 void FillFromFullName(const OEString& fullName, CName& name) {
+    const OEString text = ReadOfxText(fullName);
+    if (text.IsEmpty()) return; // the record could not be saved without a name
     Util::TString first, middle, last;
-    NameSplit(ReadOfxText(fullName).View(), first, middle, last);
+    NameSplit(text.View(), first, middle, last);
     name.SetFirst(first);
     name.SetMi(middle);
     name.SetLast(last);
@@ -132,6 +134,9 @@ bool OfxEmployeeDirectDepositInfoFillVXEmployee(const OEEmployeeDirectDepositInf
         employee.SetDirDepAcct(static_cast<std::int16_t>(i), account);
     }
     employee.SetNumDirDep(static_cast<std::int16_t>(count));
+    // The service only knows whether there are accounts, and the company may pay a stored employee by check all the
+    // same.
+    if (!employee.IsNotNew()) employee.SetUseDirDep(info->GetUseDirectDeposit());
     return true;
 }
 

@@ -131,6 +131,9 @@ bool FillFederalIncomeTax(const OEEmployeeTaxInfo& from, CPayrollEmployee& emplo
 bool FillStateTaxes(const OEEmployeeTaxInfo& from, CPayrollEmployee& employee) {
     if (from.GetEmployeeSit() && !OfxEmployeeSitFillVXEmployee(from.GetEmployeeSit(), employee))
         return Log::CheckFailed("OfxEmployeeSitFillVXEmployee(pOfxEmpTaxInfo->GetEmployeeSit(), cEmp)");
+    // An employee without this tax is exempt, unless the state is missing too.
+    if (from.GetEmployeeSit() || employee.GetStateLived() != 0)
+        employee.SetSubjectToSWH(from.GetEmployeeSit() != nullptr);
     if (!OfxEmployeeSuiFillVXEmployee(from.GetEmployeeSui(), employee))
         return Log::CheckFailed("OfxEmployeeSuiFillVXEmployee(pOfxEmpTaxInfo->GetEmployeeSui(), cEmp)");
     if (!OfxEmployeeSdiFillVXEmployee(from.GetEmployeeSdi(), employee))
@@ -234,7 +237,7 @@ bool OfxPayrollFillVXEmployee(const OEPayroll* payroll, CPayrollEmployee& employ
     if (from.ValidateTag(OE_ID_HALVPS_CLASS)) {
         CClass payClass;
         OfxNameToVXClass(payClass, from.GetClass());
-        employee.SetClass(payClass);
+        if (ReplacesRecord(payClass, from.GetClass())) employee.SetClass(payClass);
     }
     for (std::int16_t i = employee.GetNumEarnings(); i > 0;) employee.EarningsRemove(--i);
     for (std::uint32_t i = 0; i < from.GetNumWage(); ++i)

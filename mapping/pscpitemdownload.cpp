@@ -52,7 +52,7 @@ void FillLiability(const Kind& from, CCPayItem& item) {
     if (from.ValidateTag(OE_ID_HALVPS_LIABILITYAGENCY)) {
         CName agency;
         OfxNameToVXName(agency, from.GetLiabilityAgency());
-        item.SetTaxAuthority(agency);
+        if (ReplacesRecord(agency, from.GetLiabilityAgency())) item.SetTaxAuthority(agency);
     }
     if (from.ValidateTag(OE_ID_HALVPS_COMPANYID)) item.SetStateID(ReadOfxText(from.GetCompanyID()).View());
 }
@@ -158,6 +158,7 @@ bool OfxOldCommissionItemFillVXPayrollItem(const OECommissionItem& from, CCPayIt
 bool OfxCommissionItemFillVXPayrollItem(const OECommissionItem& from, CCPayItem& item) {
     if (!FillWage(from, "CommissionItem", CommissionItem, item)) return false;
     if (from.GetEarningsTable() == 0) return OfxOldCommissionItemFillVXPayrollItem(from, item);
+    if (from.ValidateTag(OE_ID_HALVPS_EXPENSESBYJOB)) item.SetAllocateCost(from.GetExpensesByJob());
     FillCalculation(from, item);
     return true;
 }

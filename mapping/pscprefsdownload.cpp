@@ -189,7 +189,7 @@ bool StoreLiabilityAccount(const Info& info, CPayrollDynPrefs& payroll) {
     if (!info.ValidateTag(OE_ID_HALVPS_ACCTNAME)) return true;
     CAccnt account;
     OfxNameToVXAccnt(account, info.GetPayrollAccountName());
-    return payroll.SetServiceLiabAccnt(account, nullptr);
+    return !ReplacesRecord(account, info.GetPayrollAccountName()) || payroll.SetServiceLiabAccnt(account, nullptr);
 }
 
 bool StoreContact(const Info& info, CPayrollDynPrefs& payroll) {

@@ -67,7 +67,7 @@ void FillIdentity(const OEPayrollTx& from, TEditTag& edit, TargType& own) {
     if (from.ValidateTag(OE_ID_HALVPS_DTTX)) own.SetDate(OfxPayrollDateTimeToVXDate(from.GetDateTx()));
     if (from.ValidateTag(OE_ID_HALVPS_REFNUM)) {
         const bool toPrint = from.GetRefrenceNumber() == ofxToBePrinted;
-        if (toPrint) own.SetToBePrinted(true);
+        own.SetToBePrinted(toPrint);
         own.SetDocument(toPrint ? "" : ReadOfxText(from.GetRefrenceNumber()).GetText());
     }
 }
@@ -97,8 +97,9 @@ enum class Part : std::uint8_t { Whole, Major, Minor }; // an accrual is booked 
 bool FillLineAccount(const OETxLine& from, Part part, bool useItemAccounts, TargType& line) {
     const CCPayItem item = line.GetPayItem();
     if (item.IsValid()) {
+        const CAccnt liability = item.GetLiabilityAccount(); // wages and additions have none
         if (useItemAccounts)
-            line.SetAccount(part == Part::Major ? item.GetExpenseAccount() : item.GetLiabilityAccount());
+            line.SetAccount(part == Part::Major || !liability.IsValid() ? item.GetExpenseAccount() : liability);
         return true;
     }
     if (!from.ValidateTag(OE_ID_HALVPS_ACCTNAME)) {
@@ -158,13 +159,14 @@ bool IsAccrual(const OEPayrollTx& from) {
     }
 }
 
-// Adds the line of a payroll item; for an accrual, one on its expense account and one on its liability account.
+// Adds the line of a payroll item. In an accrual, an item that the company pays has two: one on its expense account and
+// one on its liability account.
 bool OfxPayrollTxAddVXPayItemTargets(const OEPayrollTx& from, const OETxLine& line, const CCPayItem& item,
                                      bool useItemAccounts, TransTag& trans) {
     const auto add = [&](Part part) {
         return OfxPayrollTxFillVXTxLine(from, line, part, useItemAccounts, trans.AddTarget());
     };
-    const bool isPair = IsAccrual(from) && item.IsValid() && item.GetExpenseAccount().IsValid();
+    const bool isPair = IsAccrual(from) && IsCompanyPaid(item) && item.GetExpenseAccount().IsValid();
     return isPair ? add(Part::Major) && add(Part::Minor) : add(Part::Whole);
 }
 
@@ -205,9 +207,11 @@ bool OfxPayrollTxFillVXTEdit(const OEPayrollTx* transaction, TEditTag* edit) {
     if (!SetEmployee(own, from.GetEmployeeID()) && payee) own.SetName(*payee);
     FillMemo(from, own);
     if (from.ValidateTag(OE_ID_HALVPS_AMT)) own.SetAllAmounts(OfxPayrollAmountToVXBalType(from.GetAmount()));
-    if (own.GetAmount().IsNonZero()) trans.GetMaster()->Fields().isVoid = false; // this replaces a void that waited
     const bool hasAccount = FillAccount(from, own);
     if (!FillLines(from, hasAccount, trans)) return false;
+    bool& isVoid = trans.GetMaster()->Fields().isVoid;
+    if (own.GetAmount().IsNonZero()) isVoid = false; // this replaces a void that waited
+    else if (from.GetVoid() && WendraIsVoid(&trans, VoidEverything)) isVoid = true;
     if (from.ValidateTag(OE_ID_HALVPS_DTPAYPDEND))
         own.SetThruDate(OfxPayrollDateTimeToVXDate(from.GetDatePayPeriodEnd()));
     if (from.GetPayrollTxType() == OELiabilityCheckTx && payee) NamePayee(*payee, trans);

@@ -30,6 +30,13 @@ inline constexpr char ofxToBePrinted[] = "TOPRINT";
 OEString VXListElementToOfxName(const CAbstractEdListElement& element);
 OEString VXAccountToOfxName(const CAccnt& account);
 
+// Whether a downloaded name replaces a record's account, agency or class: `found` was found for it, or it is a marker,
+// which removes the old one. A name for which the user chose no record leaves the old one alone.
+template <class Record>
+bool ReplacesRecord(const Record& found, const OEString& name) {
+    return found.IsValid() || ReadOfxText(name).IsEmpty();
+}
+
 // --- amounts and dates
 
 OEPayrollAmount VXBalTypeToOfxPayrollAmount(const BalType& amount);

@@ -11,6 +11,9 @@
 #include "host/storehost/statement.h"
 #include "host/storehost/transactionguards.h"
 
+#include <algorithm>
+#include <iterator>
+
 namespace {
 
 template <class... Values>
@@ -60,13 +63,21 @@ void SetAccounts(CCPayItem& item) {
     }
 }
 
-// A state tax has one place on the W-2, which follows from its type and payer. Returns noTracking for other items.
-std::int16_t StateTaxTracking(const CCPayItem& item) {
+// A tax has one place on the W-2, which follows from its kind and payer. Returns noTracking for other items, and for a
+// local tax without a locality of its own.
+std::int16_t TaxTracking(const CCPayItem& item) {
     const bool employeePaid = item.GetIsEmployeeRec() != 0;
     switch (item.GetPayItemType()) {
+    case FederalTaxItem: {
+        const auto startup = std::ranges::find(startupItems, item.GetSpecial(), &StartupItem::special);
+        return startup == std::end(startupItems) ? noTracking : startup->w2Tracking;
+    }
     case StateWithholdingItem: return stateIncomeTaxTracking;
     case StateDisabilityItem: return employeePaid ? disabilityEmployeeTracking : disabilityCompanyTracking;
     case StateUnemploymentItem: return employeePaid ? unemploymentEmployeeTracking : unemploymentCompanyTracking;
+    case OtherTaxItem:
+        if (item.GetLocality() == 0 || item.GetLocality() == otherLocalTax) return noTracking;
+        return employeePaid ? localTaxTracking : localTaxCompanyTracking;
     default: return noTracking;
     }
 }
@@ -165,7 +176,8 @@ bool CCPayItem::TrimSpacesAndResolveNameConflicts(bool resolve, bool& needsWrite
 
 void CCPayItem::FixDiskRecord(std::int32_t, std::int32_t, std::int32_t) {
     if (!IsTax()) return;
-    if (!IsNotNew() && GetW2Tracking() == noTracking) SetW2Tracking(StateTaxTracking(*this));
+    if (!IsNotNew() && GetW2Tracking() == noTracking) SetW2Tracking(TaxTracking(*this));
+    if (!IsNotNew() && IsLocalTax() && GetState() == 0) SetState(GetLocalityState(GetLocality()));
     if (!m_item->liabilityAccount) SetLiabilityAccount(CAccnt::FindSpecial(PayrollLiabilities));
     if (IsCompanyPaidTax() && !m_item->expenseAccount) SetExpenseAccount(CAccnt::FindSpecial(PayrollExpenses));
 }

@@ -181,6 +181,11 @@ TEST_F(PayItems, ATaxGetsTheAccountsAndTrackingItLacks) {
     EXPECT_TRUE(company.GetLiabilityAccount() == CAccnt::FindSpecial(PayrollLiabilities));
     EXPECT_TRUE(company.GetExpenseAccount() == CAccnt::FindSpecial(PayrollExpenses));
     EXPECT_EQ(company.GetW2Tracking(), unemploymentCompanyTracking);
+    CCPayItem federal(CCPayItem::newRecord);
+    federal.SetPayItemType(FederalTaxItem);
+    federal.SetSpecial(FederalUnemployment);
+    federal.FixDiskRecord(1, 0, 0);
+    EXPECT_EQ(federal.GetW2Tracking(), futaTracking);
     CCPayItem employee(CCPayItem::newRecord);
     employee.SetW2Tracking(otherTracking);
     employee.SetPayItemType(StateWithholdingItem);

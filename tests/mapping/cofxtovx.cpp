@@ -131,6 +131,15 @@ TEST_F(PaycheckDownload, AStoredPaycheckTakesOnlyItsTextsAndTheVoid) {
     EXPECT_TRUE(Transactions("rec IN (SELECT trans FROM line WHERE amount <> 0) AND isVoid").empty());
 }
 
+TEST_F(PaycheckDownload, AClassThatTheUserDidNotChooseIsKept) {
+    RunSql("UPDATE line SET payClass = 1 WHERE trans = ?", paper);
+    const sent::Elements before = Contents(paper);
+    ASSERT_NE(before.find("CLASS")->second, ofxNoValue);
+    const auto change = PaycheckMod(paper); // its names are not resolved
+    ASSERT_TRUE(OfxPayCheckModToVXTrans(change.get(), nullptr, nullptr, created));
+    EXPECT_THAT(Contents(paper), ContainerEq(before));
+}
+
 TEST_F(PaycheckDownload, OnlyTheServicesVoidEndsTheWaitOfAnUnansweredOrVoidPaycheck) {
     for (const char* waiting : {"payrollEverSent = 2", "isVoid = 1"}) {
         SCOPED_TRACE(waiting);

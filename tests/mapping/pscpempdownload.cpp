@@ -3,6 +3,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/hostbase/query.h"
+#include "host/hostbase/states.h"
 #include "host/hostshell/application.h"
 #include "host/ledgerentries/customfields.h"
 #include "host/recordstore/lists.h"
@@ -160,6 +161,9 @@ TEST_F(EmployeeDownload, UploadedEmployeesComeBackAsTheyWereAndOnlyOnce) {
     TakeJobTitles();
     CPayrollEmployee varied = Stored(baker);
     Vary(varied);
+    CPayrollEmployee exempt = Stored(last);
+    exempt.SetSubjectToSWH(0), exempt.SetSubjectToSUI(0);
+    ASSERT_TRUE(exempt.Save());
     ASSERT_TRUE(GetPPayrollDynPrefs()->SetLocalNextEmployeeID(1));
     for (std::int16_t id = 1; id <= last; ++id) {
         const Elements before = Content(Stored(id));
@@ -219,11 +223,14 @@ TEST_F(EmployeeDownload, ANewEmployeeStartsFromTheDefaultsAndMayHaveOnlyAFullNam
     change->SetEmployeeName(ofxNoValue); // must not block every later download
     ASSERT_TRUE(Download(change));
     EXPECT_EQ(Stored(40).GetName(), "Ada B Quill");
+    EXPECT_EQ(Stored(40).GetLast(), "Quill");
 }
 
 TEST_F(EmployeeDownload, TaxesAndPayReplaceWhatWasThere) {
     CPayrollEmployee before = Stored(baker);
     Vary(before);
+    before.SetSubjectToSWH(0);
+    ASSERT_TRUE(before.Save());
     const auto change = Empty(baker);
     auto* const taxes = new OEEmployeeTaxInfo;
     change->SetEmployeeTaxInfo(taxes);
@@ -235,13 +242,14 @@ TEST_F(EmployeeDownload, TaxesAndPayReplaceWhatWasThere) {
     state->AppendTaxTableMiscData("only");
     auto* const pay = new OEPayroll;
     change->SetPayroll(pay);
-    pay->SetPayPeriod(99), pay->SetUseTime(false);
+    pay->SetPayPeriod(99), pay->SetUseTime(false), pay->SetClass("The user chose none for this name");
     ASSERT_TRUE(Download(change));
     const CPayrollEmployee now = Stored(baker);
     EXPECT_EQ(now.GetEmployeeType(), OfficerEmployee);
     EXPECT_EQ(now.GetFedFilingStatus(), noFederalWithholding);
     EXPECT_EQ(now.GetFedAllowances(), 6);
     EXPECT_EQ(now.GetStateAllowances(), 32767);
+    EXPECT_EQ(now.GetSWHState(), GetStateTypeFromString("NJ"));
     EXPECT_EQ(now.GetStateMisc1().str() + now.GetStateMisc2().str() + now.GetStateMisc3().str(), "only");
     EXPECT_EQ(now.GetStateTaxVersion(), 9);
     EXPECT_FALSE(now.GetSubjectToSUI() || now.GetSubjectToSDI());
@@ -249,6 +257,15 @@ TEST_F(EmployeeDownload, TaxesAndPayReplaceWhatWasThere) {
     EXPECT_EQ(now.GetClass(), before.GetClass());
     EXPECT_EQ(now.GetPayPeriod(), PaidQuarterly);
     EXPECT_TRUE(log.Has("PS_ERROR: Cannot convert OFX to VX pay period.\n"));
+}
+
+TEST_F(EmployeeDownload, OnlyANewEmployeeTakesTheUseOfDirectDeposit) {
+    CPayrollEmployee paidByCheck = Stored(baker);
+    paidByCheck.SetUseDirDep(0);
+    ASSERT_TRUE(paidByCheck.Save());
+    ASSERT_TRUE(Download(Whole(baker)) && Download(Newcomer(40)));
+    EXPECT_EQ(Stored(baker).GetUseDirDep(), 0);
+    EXPECT_EQ(Stored(40).GetUseDirDep(), 1);
 }
 
 TEST_F(EmployeeDownload, HoursAloneAreAppliedToEmployeesWhoExistAndHavePay) {

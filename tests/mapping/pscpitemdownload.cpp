@@ -4,11 +4,13 @@
 #include "host/companysettings/prefs.h"
 #include "host/corekit/inifile.h"
 #include "host/hostbase/product.h"
+#include "host/hostbase/states.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/taxability.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/companyfile.h"
 #include "host/wagecalc/taxtable.h"
+#include "host/wagecalc/taxtablefile.h"
 #include "mapping/namedictionaries.h"
 #include "mapping/pscpitem.h"
 #include "mapping/pscutil.h"
@@ -113,6 +115,9 @@ TEST_F(ItemDownload, EveryKindComesBackInAnEmptyFile) {
     varied.SetBasedOnQuantity(1), varied.SetLimit(BalFromCents(123'45)), varied.SetStateID("plan 7");
     varied.EditFields().affectedTaxes = {{static_cast<std::uint32_t>(Named("NY - Disability").GetRecNum())}};
     ASSERT_TRUE(varied.Save());
+    CCPayItem commission = Named("Cake Commission");
+    commission.SetAllocateCost(1);
+    ASSERT_TRUE(commission.Save());
     std::vector<Change> changes;
     for (const CCPayItem& item : AllItems()) changes.push_back(VXPayrollItemToOfxPayrollItemMod(item));
     std::ranges::stable_partition(changes, [](const Change& change) { return change->GetTaxItem() != nullptr; });
@@ -120,6 +125,7 @@ TEST_F(ItemDownload, EveryKindComesBackInAnEmptyFile) {
     host::CloseCompany();
     CompanyFile::Create(":memory:");
     host::CompanyIsOpen();
+    ASSERT_TRUE(LoadTaxTable()); // has the city's state
     for (const Change& change : changes) ASSERT_TRUE(Apply(change)) << change->GetPayrollItemName().GetText();
 
     const auto comesBack = [](const OEDataObj&, OETagID tag) {
@@ -136,6 +142,9 @@ TEST_F(ItemDownload, EveryKindComesBackInAnEmptyFile) {
         EXPECT_TRUE(IsTaxabilitySetToDefault(&item) || item.GetName() == "401(k) Match") << item.GetName().str();
         EXPECT_GT(GetPPayrollDynPrefs()->GetLocalNextPayrollItemID(), item.GetPayrollServiceID());
     }
+    const CCPayItem cityTax = Named("NY - City Resident"); // the service knows only its locality
+    EXPECT_EQ(cityTax.GetState(), GetStateTypeFromString("NY"));
+    EXPECT_EQ(cityTax.GetW2Tracking(), localTaxTracking);
 }
 
 TEST_F(ItemDownload, APartialChangeLeavesTheRestAlone) {
@@ -152,6 +161,16 @@ TEST_F(ItemDownload, APartialChangeLeavesTheRestAlone) {
     EXPECT_THAT(sent::Of(Upload("NY - Unemployment Company"), notChanged), ContainerEq(before));
     EXPECT_TRUE(item.GetToSend()) << "the service has no liability account for it yet";
     EXPECT_FALSE(Stored(Upload("NY - Unemployment Company")).GetToSend());
+}
+
+TEST_F(ItemDownload, AnAgencyThatTheUserDidNotChooseIsKept) {
+    const CName agency = Named("Health Insurance").GetTaxAuthority();
+    ASSERT_TRUE(agency.IsValid());
+    const Change change = Upload("Health Insurance");
+    ASSERT_TRUE(OfxPayrollItemModToVXPayrollItem(change.get(), nullptr, nullptr, created)); // no name is resolved
+    EXPECT_EQ(Named("Health Insurance").GetTaxAuthority(), agency);
+    change->GetDeductionItem()->SetLiabilityAgency(ofxNoValue);
+    EXPECT_FALSE(Stored(change).GetTaxAuthority().IsValid());
 }
 
 TEST_F(ItemDownload, AnUnknownIdIsLookedUpBySpecialTypeAndLocality) {

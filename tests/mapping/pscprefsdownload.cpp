@@ -103,6 +103,20 @@ TEST_F(CompanyDownload, EachElementIsComparedAndAppliedAlone) {
     }
 }
 
+TEST_F(CompanyDownload, AnAccountThatTheUserDidNotChooseIsKept) {
+    const Change change = NEW_OFX(CompanyInfoMod);
+    change->SetPayrollAccountName("Not resolved");
+    CAccnt before, after;
+    GetPPayrollDynPrefs()->GetServiceLiabAccnt(before);
+    ASSERT_TRUE(before.IsValid() && OfxCompanyInfoModToVXPrefs(change.get()));
+    GetPPayrollDynPrefs()->GetServiceLiabAccnt(after);
+    EXPECT_EQ(after, before);
+    change->SetPayrollAccountName(ofxNoValue);
+    ASSERT_TRUE(OfxCompanyInfoModToVXPrefs(change.get()));
+    GetPPayrollDynPrefs()->GetServiceLiabAccnt(after);
+    EXPECT_FALSE(after.IsValid());
+}
+
 TEST_F(CompanyDownload, TheServiceKeyAndTheFrequencyAreApplied) {
     const Change change = NEW_OFX(CompanyInfoMod);
     const std::string key = '4' + std::string(30, '1');

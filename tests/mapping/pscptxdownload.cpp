@@ -3,12 +3,15 @@
 #include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
+#include "host/entryeditor/tedit.h"
 #include "host/hostbase/locks.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/store.h"
 #include "host/journalengine/transtag.h"
+#include "host/ledgerentries/calcpayitem.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
+#include "host/postings/transaction.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
@@ -22,6 +25,7 @@
 #include "tests/mapping/failedreads.h"
 #include "tests/mapping/sent.h"
 
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -37,6 +41,14 @@ std::vector<std::uint32_t> Transactions(const char* where) {
     TransRecord row;
     for (std::uint32_t at = 0; (at = TransTable().LoadNext(at, row, where)) != 0;) found.push_back(at);
     return found;
+}
+
+std::map<std::int64_t, std::int64_t> Balances() {
+    std::map<std::int64_t, std::int64_t> balances;
+    for (Statement rows("SELECT account, sum(amount) AS balance FROM line GROUP BY account HAVING balance <> 0");
+         rows.Step();)
+        balances[rows.Int(0)] = rows.Int(1);
+    return balances;
 }
 
 template <class Example>
@@ -71,6 +83,7 @@ public:
     void DeleteAndRestore(std::uint32_t record) {
         TransTag before;
         ASSERT_TRUE(TransTag::ReadTrans(record, &before));
+        const auto balances = Balances();
         if (before.GetTarget(0)->GetPayrollServiceID() == 0) before.GetTarget(0)->SetPayrollServiceID(7000 + record);
         OEPayrollRs response;
         response.AppendPayrollTxMod(VXTransToOfxPayrollTxMod(&before).release());
@@ -82,9 +95,11 @@ public:
         TransTag after;
         ASSERT_TRUE(TransTag::ReadTrans(TargNumToMasterNum(line), &after));
         EXPECT_EQ(after.GetMaster()->Fields().view, before.GetMaster()->Fields().view);
+        EXPECT_EQ(after.GetMaster()->Fields().isVoid, before.GetMaster()->Fields().isVoid);
         EXPECT_EQ(after.GetNumTargets(), before.GetNumTargets());
         EXPECT_EQ(after.GetTarget(0)->GetOnlineState(), ONLINE_SENT); // so it is not sent again
         EXPECT_THAT(Sent(after), ContainerEq(Sent(before)));
+        EXPECT_THAT(Balances(), ContainerEq(balances));
     }
     static Elements Sent(const TransTag& trans) {
         Elements elements = sent::Of(VXTransToOfxPayrollTx(&trans));
@@ -118,6 +133,46 @@ TEST_F(BakeryDownload, PaymentsComeBackAsTheyWereSent) {
 }
 TEST_F(GarageDownload, PaymentsComeBackAsTheyWereSent) {
     for (const std::uint32_t record : Transactions("view IN (21, 23, 28, 30, 31, 32)")) DeleteAndRestore(record);
+}
+
+TEST_F(BakeryDownload, AVoidPaymentIsVoidAgain) {
+    const std::uint32_t record = Transactions("view = 21").front();
+    std::unique_ptr<CTransaction> payment;
+    ASSERT_EQ(CTransaction::Create(record, std::make_unique<TXNConfirm>(), payment), 0);
+    ASSERT_TRUE(payment->Void() == 0 && payment->Save() == 0);
+    payment.reset(); // releases its lock
+    DeleteAndRestore(record);
+}
+
+// Books an adjustment of one payroll item, as the company does, and returns its record number.
+std::uint32_t Adjust(const char* name, bool wageBaseOnly) {
+    CCPayItem item;
+    EXPECT_TRUE(item.StringToItem(name)) << name;
+    CCalcPayItem line(item.GetRecNum());
+    line.wageBase = line.taxableWages = BalFromCents(40'00);
+    const DateType32 date = GetSystemDate();
+    CPayrollEmployee employee;
+    EdListViewIter(GetNameListPtr(), EmployeeView, ShowInactive).First(employee);
+    const CAccnt account = wageBaseOnly ? CAccnt() : CAccnt::FindSpecial(PayrollExpenses);
+    const TEditHolder edit(AllocTEdit());
+    edit->SetType(TEditTag::newTrans);
+    edit->SetView(TVIEW_LIABADJUST);
+    EXPECT_TRUE(LockTEditForEditing(edit.get()) &&
+                FillTEditBuffer(0, edit.get(), TEditTag::newTrans, 0, nullptr, TVIEW_LIABADJUST) &&
+                AddTargetForLiabAdjust(
+                    edit.get(), line, BalFromCents(5'00), date, "corrected", wageBaseOnly, LIABADJUST_ADJUST) &&
+                FinishTransForLiabAdjust(edit.get(), account, LIABADJUST_ADJUST, date, date, employee) &&
+                edit->GetTrans()->Record(edit.get()));
+    return Transactions("view = 23").back();
+}
+
+TEST_F(BakeryDownload, OnlyWhatTheCompanyPaysIsAdjustedByTwoLines) {
+    for (const char* name : {"Social Security Company", "401(k) Match", "Medicare Employee", "Mileage", "Salary"}) {
+        for (const bool wageBaseOnly : {false, true}) {
+            SCOPED_TRACE(std::string(name) + (wageBaseOnly ? ", wage base" : ""));
+            DeleteAndRestore(Adjust(name, wageBaseOnly));
+        }
+    }
 }
 
 class Withdrawal : public BakeryDownload {
@@ -290,6 +345,14 @@ TEST_F(Withdrawal, AModificationWithAnAmountEndsAVoid) {
     RunSql("UPDATE trans SET isVoid = 1 WHERE rec = ?", voided.GetMaster()->GetRecNum());
     ASSERT_TRUE(Modify([&](OEPayrollTx& tx) { tx.SetAmount(VXBalTypeToOfxPayrollAmount(amount)); }));
     EXPECT_FALSE(SourceTargIsVoid(*Stored().GetTarget(0)));
+}
+
+TEST_F(Withdrawal, ACheckThatWasPrintedElsewhereIsNotPrintedAgain) {
+    ASSERT_TRUE(ApplyChanged(Unchanged));
+    ASSERT_TRUE(Stored().GetTarget(0)->GetToBePrinted());
+    ASSERT_TRUE(Modify([](OEPayrollTx& tx) { tx.SetRefrenceNumber("1016"); }));
+    EXPECT_FALSE(Stored().GetTarget(0)->GetToBePrinted());
+    EXPECT_EQ(Stored().GetTarget(0)->GetDocument().str(), "1016");
 }
 
 TEST_F(Withdrawal, OnlyAMarkerClearsThePayee) {
