@@ -134,9 +134,6 @@ bool OfxEmployeeDirectDepositInfoFillVXEmployee(const OEEmployeeDirectDepositInf
         employee.SetDirDepAcct(static_cast<std::int16_t>(i), account);
     }
     employee.SetNumDirDep(static_cast<std::int16_t>(count));
-    // The service only knows whether there are accounts, and the company may pay a stored employee by check all the
-    // same.
-    if (!employee.IsNotNew()) employee.SetUseDirDep(info->GetUseDirectDeposit());
     return true;
 }
 

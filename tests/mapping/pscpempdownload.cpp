@@ -259,15 +259,6 @@ TEST_F(EmployeeDownload, TaxesAndPayReplaceWhatWasThere) {
     EXPECT_TRUE(log.Has("PS_ERROR: Cannot convert OFX to VX pay period.\n"));
 }
 
-TEST_F(EmployeeDownload, OnlyANewEmployeeTakesTheUseOfDirectDeposit) {
-    CPayrollEmployee paidByCheck = Stored(baker);
-    paidByCheck.SetUseDirDep(0);
-    ASSERT_TRUE(paidByCheck.Save());
-    ASSERT_TRUE(Download(Whole(baker)) && Download(Newcomer(40)));
-    EXPECT_EQ(Stored(baker).GetUseDirDep(), 0);
-    EXPECT_EQ(Stored(40).GetUseDirDep(), 1);
-}
-
 TEST_F(EmployeeDownload, HoursAloneAreAppliedToEmployeesWhoExistAndHavePay) {
     Elements expected = Content(Stored(baker));
     const auto change = Whole(baker);

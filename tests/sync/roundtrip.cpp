@@ -34,8 +34,8 @@ const std::set<std::string> lostInTheFile{
     "line.rate",     // of a salary
     "line.payClass", // on the main line of a payment
     "line.name",     // on the lines of an adjustment; its main line has the employee
-    // A download applies the contact only when a remote switch allows it.
-    "payroll_preferences.Contact",
+    // A download does not apply these, and the contact only when a remote switch allows it.
+    "payroll_preferences.Contact", "employee.UseDirDep",
     // A download fills these in where the bakery has left them empty.
     "employee.SickAccrualType", "employee.VacAccrualType", "employee.TimeCardState",
     "pay_item.state_id", "line.cleared", "line.hasPayItem", "line.memo", "line.ytdBefore", "line.ytdBefore_state"};
