@@ -6,6 +6,7 @@
 #include "foundation/deletedlogs.h"
 #include "foundation/ofxtext.h"
 #include "foundation/psidqueries.h"
+#include "foundation/putils.h"
 #include "foundation/recordchange.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
@@ -17,6 +18,8 @@
 #include "host/hostshell/application.h"
 #include "host/journalengine/store.h"
 #include "host/journalengine/targtype.h"
+#include "host/journalengine/transtag.h"
+#include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
@@ -27,6 +30,7 @@
 #include "mapping/pscpitem.h"
 #include "mapping/pscprefs.h"
 #include "mapping/pscptxdownload.h"
+#include "mapping/pscutil.h"
 #include "mapping/recordids.h"
 #include "mapping/recorduse.h"
 #include "resources/texts/diskspace.h"
@@ -34,8 +38,11 @@
 #include "sync/recordorigin.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <map>
 #include <set>
 #include <string>
+#include <utility>
 
 namespace {
 
@@ -68,11 +75,75 @@ std::uint64_t BytesNeededFor(const OEPayrollUpdateData& data) {
            (isLarge ? largeReserve : std::max(paycheckLines, txLines) * lineSize);
 }
 
+// Cents by the service ID of the payroll item.
+using PayByItem = std::map<std::int32_t, std::int64_t>;
+
+PayByItem WithoutZeros(PayByItem pay) {
+    std::erase_if(pay, [](const auto& item) { return item.second == 0; });
+    return pay;
+}
+
+PayByItem PayOf(const OEPayCheckMod& paycheck) {
+    PayByItem pay;
+    const auto add = [&](std::uint32_t count, auto lineAt) {
+        for (std::uint32_t i = 0; i < count; ++i) {
+            const auto& line = *lineAt(i);
+            pay[OfxStringToLong(line.GetPayrollItemID())] += OfxPayrollAmountToVXBalType(line.GetAmount()).value;
+        }
+    };
+    add(paycheck.GetNumSalaryLine(), [&](auto i) { return paycheck.GetSalaryLine(i); });
+    add(paycheck.GetNumHourlyWageLine(), [&](auto i) { return paycheck.GetHourlyWageLine(i); });
+    add(paycheck.GetNumAdjustmentLine(), [&](auto i) { return paycheck.GetAdjustmentLine(i); });
+    add(paycheck.GetNumTaxLine(), [&](auto i) { return paycheck.GetTaxLine(i); });
+    add(paycheck.GetNumDirectDepositLine(), [&](auto i) { return paycheck.GetDirectDepositLine(i); });
+    return WithoutZeros(std::move(pay));
+}
+
+PayByItem PayOf(const TransTag& paycheck) {
+    PayByItem pay;
+    for (std::int32_t i = 1; i <= paycheck.GetNumTargets(); ++i) {
+        const TargType& line = *paycheck.GetTarget(i);
+        if (!line.Fields().minor && line.GetHasPayItem())
+            pay[line.GetPayItem().GetPayrollServiceID()] += line.GetAmount().value;
+    }
+    return WithoutZeros(std::move(pay));
+}
+
+template <class Mod>
+bool HasSameListID(const TargType& own, const Mod& change) {
+    const Util::TString listId = AssembleUniqueID(own.GetMasterRecNum(), own.Head().timeStamp);
+    return ReadOfxText(change.GetVXUniqueID()).View() == listId.str();
+}
+
+// Reads the transaction of the change if only another copy of this file has given it a service ID and sent it, as
+// happens with a restored backup.
+template <class Mod>
+bool ReadUnnumbered(const Mod& change, TargType& own) {
+    const OEString listId = ReadOfxText(change.GetVXUniqueID()); // begins with the record number
+    const auto record = static_cast<std::uint32_t>(std::strtoul(listId.GetText(), nullptr, 10));
+    return record != 0 && own.ReadFromMaster(record) && own.GetPayrollServiceID() == 0 &&
+           own.GetPayrollEverSent() == NeverSent && HasSameListID(own, change);
+}
+
+// Whether only another copy of this file has sent the paycheck, and in another state, as happens with a restored
+// backup. A mere change would leave the pay and date as they are here.
+bool IsOlderThanSent(const TargType& own, const OEPayCheckMod& change) {
+    if (own.GetView() != TVIEW_PAYCHECK || own.GetPayrollEverSent() != NeverSent || !HasSameListID(own, change) ||
+        UploadLevel().Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCNONEWPAYCHKS)) {
+        return false;
+    }
+    if (own.GetPayrollServiceID() == 0) return true;
+    const PayByItem sent = PayOf(change);
+    if (own.GetOnlineState() != ONLINE_TO_SEND || SourceTargIsVoid(own) || change.GetVoid() || sent.empty())
+        return false;
+    TransTag paycheck;
+    return TransTag::ReadTrans(own.GetMasterRecNum(), &paycheck, nullptr, 0, own.GetView()) &&
+           (PayOf(paycheck) != sent || OfxPayrollDateTimeToVXDate(change.GetDateTx()) != own.GetDate());
+}
+
 // Applying such a change would mark the paycheck as sent, and its edit or void would never reach the service.
-bool WaitingEditWins(std::uint32_t line, const OEPayCheckMod& change) {
-    TargType stored;
-    if (!stored.Read(line) || stored.GetOnlineState() != ONLINE_TO_SEND) return false;
-    return !change.GetVoid() || SourceTargIsVoid(stored);
+bool WaitingEditWins(const TargType& own, const OEPayCheckMod& change) {
+    return own.GetOnlineState() == ONLINE_TO_SEND && (!change.GetVoid() || SourceTargIsVoid(own));
 }
 
 // A change would put the amounts back into the void transaction and mark it as sent.
@@ -386,7 +457,13 @@ bool CDownloadManager::UpdatePaychecks() {
 bool CDownloadManager::UpdatePaycheck(const OEPayCheckMod& change, bool& recreated) {
     const std::uint32_t id = OfxTransactionID(change.GetPayCheckID());
     const std::uint32_t line = id == 0 ? 0 : PayCheckTargFromID(id);
-    if (line == 0 ? m_deletedHere.paychecks.contains(id) : WaitingEditWins(line, change)) {
+    TargType stored;
+    const bool known = line != 0 ? stored.Read(line) : ReadUnnumbered(change, stored);
+    const bool deleted = line == 0 && m_deletedHere.paychecks.contains(id);
+    if (!deleted && known && IsOlderThanSent(stored, change)) {
+        Log::Trace("PS_INFO: Replacing the paycheck with id = %u by the one that was sent.\n", id);
+        if (!RemoveTrans(NON_EXCLUSIVE, stored.GetMasterRecNum())) return false;
+    } else if (deleted || (line != 0 && known && WaitingEditWins(stored, change))) {
         Log::Trace("PS_INFO: Skipping the paycheck with id = %u, whose change or deletion waits to be sent.\n", id);
         return true;
     }
@@ -420,6 +497,9 @@ bool CDownloadManager::UpdatePayrollTx(const OEPayrollTxMod& change, bool& recre
         Log::Trace("PS_INFO: Skipping the payroll txn with id = %u, whose deletion or void waits to be sent.\n", id);
         return true;
     }
+    TargType own;
+    if (stored->empty() && ReadUnnumbered(change, own) && !RemoveTrans(NON_EXCLUSIVE, own.GetMasterRecNum()))
+        return false;
     return OfxPayrollTxModToVXTrans(&change, m_pTransLocks.get(), m_pInternalLocks.get(), recreated);
 }
 

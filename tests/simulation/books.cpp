@@ -82,9 +82,11 @@ Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly, const Staf
             std::to_string(EmployeeName),
         addRecord("person"));
     file.Each("SELECT n.service_id, n.name, 0 FROM pay_item n WHERE n.deleted = 0", addRecord("item"));
-    // The main line of a paycheck has the amount that is paid from the bank account.
+    // The main line of a paycheck has the amount that is paid from the bank account. A transaction without amounts
+    // counts as void: a download brings no other sign of a void payment.
     file.Each(
-        "SELECT t.rec, t.payrollServiceID, t.timeStamp, t.view, e.PayrollServiceID, t.date, l.amount, t.isVoid, "
+        "SELECT t.rec, t.payrollServiceID, t.timeStamp, t.view, e.PayrollServiceID, t.date, l.amount, "
+        "t.isVoid OR NOT EXISTS (SELECT 1 FROM line WHERE trans = t.rec AND amount <> 0), "
         "t.isVoid AND NOT t.payrollEverSent FROM trans t "
         "JOIN line l ON l.trans = t.rec AND l.position = 0 LEFT JOIN employee e ON e.rec = l.name "
         "WHERE t.payrollServiceID > 0 AND t.isDraft = 0",
@@ -95,8 +97,9 @@ Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly, const Staf
             const bool isStaffs = (isPaycheck ? ofStaff.paychecks : ofStaff.transactions).contains(row.Int(1));
             const std::string uniqueId = view == TVIEW_LIABCHECK || isStaffs ? "" : row.Text(0) + "-" + row.Text(2);
             const std::int64_t cents = view == TVIEW_PAYCHECK ? -row.Int(6) : row.Int(6);
-            Entry entry(Head(isPaycheck ? "paycheck" : "transaction", row.Int(1), uniqueId, row.Int(4), Day(row.Int(5)),
-                             cents, row.Int(7) != 0));
+            const std::string date = isPaycheck && ofStaff.undated.contains(row.Int(1)) ? "" : Day(row.Int(5));
+            Entry entry(Head(isPaycheck ? "paycheck" : "transaction", row.Int(1), uniqueId, row.Int(4), date, cents,
+                             row.Int(7) != 0));
             file.Each("SELECT i.service_id, l.amount FROM line l LEFT JOIN pay_item i ON i.rec = l.payItem "
                       "WHERE l.position > 0 AND l.minor = 0 AND l.trans = " +
                           row.Text(0),
@@ -119,8 +122,9 @@ Entries EntriesOfService(const host::ServiceHoldings& holdings, const StaffRecor
         for (const auto& one : all) {
             // For a void the service receives only the void flag, so its amounts count as zero.
             const bool isPayment = &all == &holdings.transactions && one.type == OELiabilityCheckTx;
+            const bool isUndated = &all == &holdings.paychecks && ofStaff.undated.contains(one.id);
             Entry entry(Head(kind, one.id, isPayment || staffs.contains(one.id) ? "" : one.uniqueId, one.person,
-                             one.date, one.voided ? 0 : one.cents, one.voided));
+                             isUndated ? "" : one.date, one.voided ? 0 : one.cents, one.voided));
             for (const auto& line : one.lines)
                 entry.Line(line.item == 0 ? depositItem : line.item, one.voided ? 0 : line.cents);
             entries.push_back(entry.Text());

@@ -26,6 +26,7 @@ struct StaffRecords {
     std::set<std::int64_t> transactions;
     std::set<std::string>
         settled; // the unique IDs of the paychecks that they have voided, or whose deposit they returned
+    std::set<std::int64_t> undated; // paychecks whose dates are not compared
 };
 
 // A company that only uploads its payroll need not send former employees, or paychecks voided before they were sent.

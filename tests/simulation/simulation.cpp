@@ -2,7 +2,8 @@
 // cut, replies get lost or garbled, and one user locks records that the other needs. Meanwhile the provider's staff
 // change the bakery's records, and days pass. After each round a user who follows the messages must be able to send.
 // Then the service has the same data as the company file, nobody was paid twice, and nothing is left over.
-// A second simulation adds payments to vendors; taxes.cpp has the one for tax payments and forms.
+// Another simulation also restores backups, and a third one adds payments to vendors; taxes.cpp has the one for tax
+// payments and forms.
 //
 //     test_simulation         runs a few fixed seeds
 //     test_simulation SEED    runs only that seed, of each simulation
@@ -23,6 +24,7 @@
 
 #include <array>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <map>
 #include <set>
@@ -148,9 +150,13 @@ protected:
     void Compare() {
         const std::vector<std::string> companies = m_service.Companies();
         ASSERT_EQ(companies.size(), 1u);
-        const Books file = EntriesOfFile(m_office.company, m_cloud, m_provider.Added());
+        StaffRecords downloaded = m_provider.Added();
+        downloaded.undated = m_restored.undated;
+        downloaded.paychecks.merge(std::set(m_restored.paychecks));
+        downloaded.transactions.merge(std::set(m_restored.transactions));
+        const Books file = EntriesOfFile(m_office.company, m_cloud, downloaded);
         const host::ServiceHoldings held = m_service.Holdings(companies[0]);
-        EXPECT_EQ(Differences(file, EntriesOfService(held, m_provider.Added())), "");
+        EXPECT_EQ(Differences(file, EntriesOfService(held, downloaded)), "");
         // The comparison above would also pass if a withdrawal had been overwritten.
         EXPECT_THAT(WithdrawalsOfService(held), testing::IsSupersetOf(m_withdrawn));
         EXPECT_EQ(LeftOvers(m_office.company), Entries());
@@ -161,9 +167,21 @@ protected:
             EXPECT_THAT(line, testing::Not(testing::HasSubstr("disburse advice")));
     }
 
+    // The company file may have lost any record that the service has, and get it back with another unique ID. A
+    // paycheck that it has as sent keeps its date when the service reports a later change.
+    void FileIsRestored() {
+        const host::ServiceHoldings held = m_service.Holdings(example::bakerySubscription.userId);
+        for (const auto& paycheck : held.paychecks) {
+            m_restored.paychecks.insert(paycheck.id);
+            m_restored.undated.insert(paycheck.id);
+        }
+        for (const auto& transaction : held.transactions) m_restored.transactions.insert(transaction.id);
+    }
+
 private:
     bool m_cloud;
     Provider m_provider;
+    StaffRecords m_restored;
     std::set<std::string> m_withdrawn; // every withdrawal seen at the service so far
     Deposits m_deposits;
 };
@@ -184,6 +202,56 @@ TEST_P(Simulation, ServiceMatchesCompanyFileAfterFailures) {
 
 INSTANTIATE_TEST_SUITE_P(Seeds, Simulation, testing::ValuesIn(Seeds({1, 2, 3, 4, 5, 6, 7, 8, 12})),
                          testing::PrintToStringParamName());
+
+// The bakery also loses its company file, and goes on with a backup.
+class BackupSimulation : public Simulation {
+public:
+    BackupSimulation() : Simulation(Example::Bakery) {}
+
+protected:
+    void BackUp() {
+        Note("a backup is made");
+        CopyFile(m_office.company, m_backup);
+    }
+    void Restore() {
+        Note("the backup is restored");
+        CopyFile(m_backup, m_office.company);
+        FileIsRestored();
+    }
+
+private:
+    // SQLite's log is a part of the file.
+    void CopyFile(const std::string& from, const std::string& to) {
+        for (const auto& user : m_users) user->Kill();
+        std::filesystem::remove(to + "-shm");
+        for (const char* const part : {"", "-wal"}) {
+            std::filesystem::remove(to + part);
+            if (std::filesystem::exists(from + part)) std::filesystem::copy_file(from + part, to + part);
+        }
+    }
+
+    const std::string m_backup = m_folder + "/backup";
+};
+
+TEST_P(BackupSimulation, ServiceMatchesCompanyFileAfterARestoredBackup) {
+    for (std::int32_t round = 1; round <= rounds && !HasFailure(); ++round) {
+        SCOPED_TRACE("seed " + std::to_string(GetParam()) + ", round " + std::to_string(round));
+        Work();
+        if (Pick(2)) SendWithFailure();
+        BackUp();
+        for (std::int64_t left = 1 + Pick(3); left > 0; --left) {
+            Work();
+            SendWithFailure();
+        }
+        Restore();
+        if (Pick(2)) Work();
+        if (Pick(2)) SendWithFailure();
+        SuccessfulSend();
+        Compare();
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, BackupSimulation, testing::ValuesIn(Seeds({1, 2})), testing::PrintToStringParamName());
 
 // The bakery also pays its vendors, with or without payroll.
 class VendorSimulation : public Simulation {

@@ -5,6 +5,7 @@
 #include "foundation/psmark.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
+#include "host/ledgerentries/calcpayitem.h"
 #include "host/ofxmodel/objects.h"
 #include "host/postings/liability.h"
 #include "host/small/eventbeacon.h"
@@ -165,6 +166,63 @@ TEST_F(BothSides, APaycheckOfTheStaffIsNotTakenForOneThatNeverArrived) {
     EXPECT_THAT(WaitingMarks(), ElementsAre("0"));
     EXPECT_TRUE(Send().sent);
     EXPECT_GT(Withdrawn(), withdrawn);
+    EXPECT_EQ(AllInFile(), AllAtService());
+}
+
+// The copy, such as a backup, has the paychecks as they were before their last edit.
+TEST_F(BothSides, PaychecksThatWereChangedAfterACopyAndThenSentAreReplacedThere) {
+    const auto pay = [] {
+        return Rows("SELECT payrollServiceID || ', ' || date || ', ' || service_id || ': ' || amount FROM line "
+                    "JOIN trans ON trans.rec = trans JOIN pay_item ON pay_item.rec = payItem "
+                    "WHERE payrollServiceID > 0 AND NOT minor AND amount <> 0");
+    };
+    MakeSecondCopy();
+    const std::int64_t raised = Deposit();
+    {
+        const auto paycheck = Read(Paycheck(raised));
+        paycheck->GetPayLine(CPaycheck::salaryLines, 0)->amount.value += 50'00;
+        const std::int32_t last = paycheck->GetNumPayLines(CPaycheck::depositLines) - 1;
+        paycheck->GetPayLine(CPaycheck::depositLines, last)->amount.value -= 50'00;
+        ASSERT_TRUE(host::SaveTransaction(*paycheck));
+        const auto later = Read(Paycheck(raised + 1));
+        later->SetDate({3, 12, 2025});
+        ASSERT_TRUE(host::SaveTransaction(*later));
+    }
+    ASSERT_TRUE(Send().sent);
+    const Texts sent = pay();
+    const std::int64_t withdrawn = Withdrawn();
+    Open("second");
+    EXPECT_TRUE(Update().updated);
+    EXPECT_TRUE(WasWarnedOfAddedTransactions());
+    EXPECT_EQ(pay(), sent);
+    EXPECT_TRUE(Send().sent);
+    EXPECT_EQ(Withdrawn(), withdrawn);
+    EXPECT_EQ(AllInFile(), AllAtService());
+}
+
+TEST_F(BothSides, TransactionsThatWereFirstMarkedAfterACopyAndThenSentAreNotAddedThereAgain) {
+    const auto unmarked = [](TViewType view) {
+        return static_cast<std::uint32_t>(
+            Number("SELECT max(rec) FROM trans WHERE payrollServiceID IS NULL AND view = " + to_string(view)));
+    };
+    const auto count = [] { return Number("SELECT count(*) FROM trans WHERE view IN (20, 21)"); };
+    MakeSecondCopy();
+    {
+        const auto paycheck = Read(unmarked(TVIEW_PAYCHECK));
+        paycheck->SetMemo("Corrected");
+        ASSERT_TRUE(host::SaveTransaction(*paycheck));
+        ASSERT_NE(paycheck->GetPayrollServiceID(), 0u);
+        std::unique_ptr<CLiabilityCheck> payment;
+        ASSERT_GE(CLiabilityCheck::Create(unmarked(TVIEW_LIABCHECK), std::make_unique<TXNConfirmUI>(), payment), 0);
+        payment->SetMemo("Corrected");
+        ASSERT_TRUE(host::SaveTransaction(*payment));
+        ASSERT_NE(payment->GetPayrollServiceID(), 0u);
+    }
+    ASSERT_TRUE(Send().sent);
+    const std::int64_t sent = count();
+    Open("second");
+    EXPECT_TRUE(Update().updated);
+    EXPECT_EQ(count(), sent);
     EXPECT_EQ(AllInFile(), AllAtService());
 }
 
