@@ -26,6 +26,7 @@ inline constexpr std::int16_t medicareCompanyTracking = 41;
 inline constexpr std::int16_t disabilityCompanyTracking = 42;
 inline constexpr std::int16_t unemploymentCompanyTracking = 43;
 inline constexpr std::int16_t futaTracking = 44;
+inline constexpr std::int16_t localTaxCompanyTracking = 49;
 inline constexpr std::int16_t otherTaxCompanyTracking = 55;
 
 // An item's tax list, read and written separately from the item's other fields.
