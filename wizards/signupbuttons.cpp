@@ -72,6 +72,15 @@ bool EndTaxService() {
            (ResetTokenAndServerNextIDs() && MarkPayrollServiceItems(GetSystemDate(), /*clearAllItems=*/true));
 }
 
+// Fills a file without payroll from the service: whole or not at all, since payroll that is left behind would bar the
+// next attempt. Nobody else uses the file, so the transaction may stay open during the exchange.
+bool DownloadEverything() {
+    RollbackOnExit transaction;
+    return CheckSaved(transaction && SetDefaultServerIDs(true) && SetStartupPayItem(0) &&
+                      CreatePayrollServiceVendor()) &&
+           PSSendUpdateRequestOnly(false, true, true) && transaction.Commit();
+}
+
 // Ends each of the two services that has one of these statuses: all or nothing.
 bool EndServices(PSServiceStatus statuses) {
     RollbackOnExit transaction;
@@ -211,17 +220,15 @@ void CWizApply::SendPayrollData() {
 }
 
 void CWizApply::Recover() {
-    if (!*m_recoveryID || !StoreServiceUserID(m_recoveryID) || !CheckSaved(SetDefaultServerIDs(true))) return;
-    if (!CheckSaved(SetStartupPayItem(0)) || !CheckSaved(CreatePayrollServiceVendor())) return;
+    if (!*m_recoveryID || !StoreServiceUserID(m_recoveryID)) return;
     const OnlineConnectionGuard connection;
     bool recovered = false;
-    if (const ScopedValue exchanging(m_exchanging, true); PSSendUpdateRequestOnly(false, true, true)) {
+    if (const ScopedValue exchanging(m_exchanging, true); DownloadEverything()) {
         if (DownloadsPatches()) DownloadChannelInForeground(patchChannels);
         if (IsDepositOnly() && CheckSaved(SetServiceType(true))) m_applyData->hasService = 1;
         recovered = AnyServiceIsActive();
         if (!recovered) Log::Error("PS_ERROR: Recovery failed because neither tax nor dd status was set to ACTIVE.\n");
     } else {
-        CheckSaved(EndServices(PSServiceInUse));
         Log::Error("PS_ERROR: Recovery update request was not sent successfully.\n");
     }
     if (recovered) {

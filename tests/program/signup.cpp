@@ -118,8 +118,9 @@ TEST_F(UnfinishedSignUp, ASecondOneWaitsAndSeesWhatTheFirstDid) {
     EXPECT_TRUE(second.Shows("waits for its end")) << second.shown;
     first.Type("back\npress 18407\nyes\ncancel\n"); // withdraws the application
     EXPECT_EQ(first.End(), 0) << first.shown;
+    ASSERT_TRUE(second.Shows("pane 19906>")) << second.shown; // an application leads to pane 19905
     second.Type("cancel\n");
-    EXPECT_EQ(second.End(), 1) << second.shown;
+    EXPECT_EQ(second.End(), 0) << second.shown;
 }
 
 } // namespace

@@ -456,6 +456,7 @@ TEST_F(SignUpWalk, ADifferenceOfMoreThanADollarBarsTheSendUntilItIsCorrected) {
     EXPECT_THAT(shownLog, Not(HasSubstr("Medicare")));
 }
 
+// The first attempt fails when a part of the payroll is already stored.
 TEST_F(SignUpWalk, AnEmptyFileGetsItsDataBackThroughTheRecoveryPane) {
     OpenCafe();
     ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
@@ -473,6 +474,9 @@ TEST_F(SignUpWalk, AnEmptyFileGetsItsDataBackThroughTheRecoveryPane) {
     for (const std::int16_t choice : {form::ChooseName::Id, form::ChooseAccount::Id, form::ChooseClass::Id})
         desk.OnForm(choice, [](FormDriver& form) { form.Press(FormButton::Cancel); }); // there is nothing to choose
     at[NotRecoveredPane] = &WizardDriver::Cancel;
+    Refuse(StoreOperation::Write, {.table = "trans"}, 1, lockHeldElsewhere, 2);
+    Run();
+    ASSERT_EQ(desk.panes.back(), NotRecoveredPane) << Story();
     Run();
     ASSERT_EQ(desk.panes.back(), RecoveredPane) << Story();
     EXPECT_TRUE(BothServicesAreActive());
