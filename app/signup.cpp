@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr char planHasEnded[] = "The plan has ended. ./run reset recreates all examples, and the cafe with its plan.";
-
 bool IsSignedUp() { return TaxServiceIsActive() && !SignUpUploadIsUnconfirmed(); }
 
 void RequireReadyToSignUp(const std::string& company) {
@@ -26,7 +24,9 @@ void RequireReadyToSignUp(const std::string& company) {
         throw std::runtime_error("A company with direct deposit applies with ./run enrol tax-service " + company + ".");
     if (!IsFeatureIncluded(FeatureTFP)) {
         throw std::runtime_error("The plan of the " + company + " does not include the tax service. " +
-                                 (company == "cafe" ? planHasEnded : "Try the cafe."));
+                                 (company == "cafe" ? "The plan has ended. ./run reset recreates all examples, and "
+                                                      "the cafe with its plan."
+                                                    : "Try the cafe."));
     }
     if (!CTaxTable::GetTaxTable()) throw std::runtime_error("There is no tax table. Run ./run get-updates first.");
     if (!Terminal().IsAnybodyThere()) throw std::runtime_error("The sign-up needs somebody to answer its questions.");
@@ -79,10 +79,6 @@ int SignUpForTaxService(const Arguments& arguments) {
     PrintBackup(company);
     if (IsSignedUp()) {
         std::cout << "The tax service is active. ./run pay " << company << " sends the next payroll.\n";
-        return 0;
-    }
-    if (!IsFeatureIncluded(FeatureTFP)) {
-        std::cout << planHasEnded << "\n";
         return 0;
     }
     std::cout << "The sign-up is not complete. ./run sign-up " << company << " goes on with it.\n";

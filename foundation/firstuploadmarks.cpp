@@ -9,6 +9,7 @@
 #include "host/journalengine/targtype.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
+#include "service/behaviours.h"
 #include "service/servicestates.h"
 
 #include <utility>
@@ -16,8 +17,14 @@
 
 namespace {
 
-// A first upload asks for full modifications, and only an accepted upload clears that flag.
-bool FirstUploadHasFailed() { return TaxServiceIsPending() && GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods(); }
+// A first upload asks for full modifications, and only an accepted upload clears that flag. The application may have
+// been withdrawn since; then the flag counts only where no other kind of upload sets it.
+bool FirstUploadHasFailed() {
+    const bool mayHaveApplied =
+        TaxServiceIsPending() ||
+        (!TaxServiceIsActive() && !EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData());
+    return mayHaveApplied && GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods();
+}
 
 enum Column : std::int32_t { Line, View, ServiceId, EverSentMark };
 

@@ -13,19 +13,13 @@
 #include "resources/texts/mainworking.h"
 #include "resources/texts/timedloglines.h"
 #include "wizards/balancingrecord.h"
+#include "wizards/paneedits.h"
 #include "wizards/totalsquery.h"
 
 #include <algorithm>
 #include <utility>
 
 namespace {
-
-template <class Visit>
-void EachPayItem(Visit visit) {
-    EdListViewIter items(GetPayItemListPtr(), AllRecordsView, ShowInactive);
-    CCPayItem item;
-    for (items.First(item); item.IsValid(); items.Next(item)) visit(item);
-}
 
 // The rate of an employee-paid tax is negative.
 BalType TaxOn(BalType wages, const CCPayItem& item, BalType rate) {
@@ -95,11 +89,11 @@ void Add(BalancingData::Due& sum, const BalancingData::Due& more) {
 // --- the tax list
 
 OtherTaxesList::OtherTaxesList() {
-    EachPayItem([this](const CCPayItem& item) {
-        if (!item.IsTax() || item.GetPayItemType() == FederalTaxItem || !item.GetOnPayrollService()) return;
+    for (const CCPayItem& item : AllPayItems()) {
+        if (!item.IsTax() || item.GetPayItemType() == FederalTaxItem || !item.GetOnPayrollService()) continue;
         const auto state = item.IsLocalTax() ? CCPayItem::GetLocalityState(item.GetLocality()) : item.GetState();
         m_taxes.push_back({item.GetRecNum(), state, item.GetIsEmployeeRec() != 0});
-    });
+    }
 }
 
 std::optional<std::int32_t> OtherTaxesList::FindIndex(std::int32_t item) const {
@@ -327,9 +321,9 @@ BalancingData::Due BalancingData::GetDue(const CCPayItem& item) const {
 
 BalancingData::Due BalancingData::GetFederalDue() const {
     Due sum;
-    EachPayItem([&](const CCPayItem& item) {
+    for (const CCPayItem& item : AllPayItems()) {
         if (item.GetPayItemType() == FederalTaxItem && item.GetSpecial() != FederalUnemployment) Add(sum, GetDue(item));
-    });
+    }
     return sum;
 }
 

@@ -18,11 +18,15 @@
 #include "wizards/paneedits.h"
 #include "wizards/panetables.h"
 #include "wizards/paydiag.h"
+#include "wizards/signuphelpers.h"
 
 #include <algorithm>
 #include <optional>
 
 using namespace form::Checkup;
+using SignUp::Ask;
+using SignUp::DefaultYes;
+using SignUp::Filled;
 
 namespace {
 
@@ -31,19 +35,8 @@ constexpr std::int16_t fullOrder[] = {
     WelcomePane,  EmployeesPane, NamesPane,    TypesPane,      StatesPane,     DatesPane,  MergePane,  RatesPane,
     OtherTaxPane, FutaPane,      TrackingPane, TaxabilityPane, CompanyIDsPane, VerifyPane, OutcomePane};
 
-enum DefaultAnswer : bool { DefaultNo, DefaultYes };
-
-bool Ask(const MsgText& question, DefaultAnswer answer = DefaultNo, TextId caption = text::PleaseCheckCaption) {
-    return MessageContextContainer({HERE}).YesNoMsgO(
-               GetVXPInstance(), textlist::Service.number, caption, question, answer) == 1;
-}
-
 // Asks only until the user has once said yes.
 bool Confirm(bool& confirmed, TextId question) { return confirmed = confirmed || Ask(question); }
-
-std::string Filled(TextId pattern, const std::string& value) {
-    return Util::FormatText(ResourceText(pattern).c_str(), value);
-}
 
 std::int16_t OutcomeOf(std::int32_t problemMask) {
     if (problemMask == CheckupResult::Completed) return NoProblemPane;
@@ -76,10 +69,10 @@ bool SaveNames(const CEmpInfo& info, bool& listError) {
         WarnMsgO({HERE}, textlist::Service, Filled(text::EmployeeNameNotUsable, info.name));
         return false;
     }
-    return PaneEdit::Saved == ChangeEmployee(employee, listError, [&] {
-               SetNames(employee, info);
-               return employee.Validate() >= 0;
-           });
+    return CheckEdited(ChangeEmployee(employee, listError, [&] {
+        SetNames(employee, info);
+        return employee.Validate() >= 0;
+    }));
 }
 
 EmploymentType TypeOf(const CEmpInfo& info) {
@@ -91,10 +84,10 @@ EmploymentType TypeOf(const CEmpInfo& info) {
 bool SaveType(const CEmpInfo& info, bool& listError) {
     CPayrollEmployee employee(info.recNum);
     if (employee.IsValid() && employee.GetEmployeeType() == TypeOf(info)) return true;
-    return PaneEdit::Saved == ChangeEmployee(employee, listError, [&] {
-               employee.SetEmployeeType(TypeOf(info));
-               return true;
-           });
+    return CheckEdited(ChangeEmployee(employee, listError, [&] {
+        employee.SetEmployeeType(TypeOf(info));
+        return true;
+    }));
 }
 
 // Warns of the first employee who lacks a date, and selects that cell.
@@ -347,7 +340,7 @@ bool CWizPayDiag::LeaveFutaPane() {
 }
 
 bool CWizPayDiag::LeaveTrackingPane() {
-    constexpr W2TrackingTypeType typesOfTaxes[] = {17, 19, 49};
+    constexpr W2TrackingTypeType typesOfTaxes[] = {localTaxTracking, otherTaxTracking, localTaxCompanyTracking};
     CVfyTaxTrack& item = m_taxTrack;
     if (item.changed) return true;
     if (std::ranges::count(typesOfTaxes, item.tracking) != 0) {

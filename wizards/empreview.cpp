@@ -51,7 +51,8 @@ bool HasStateItem(PayItemKind type, StateType state) {
 }
 
 bool HasDoubtfulStateStatus(const CEmpInfo& info) {
-    constexpr std::int32_t doubtfulStatuses[] = {9, 11};
+    constexpr std::int32_t statusE = 9, statusX = 11; // as the list of filing statuses names them
+    constexpr std::int32_t doubtfulStatuses[] = {statusE, statusX};
     return !info.isStatutory &&
            std::ranges::count(doubtfulStatuses, CPayrollEmployee(info.recNum).GetStateFilingStatus()) != 0 &&
            HasStateItem(StateWithholdingItem, info.stateLived);

@@ -71,7 +71,7 @@ bool ServiceHasWithdrawnTaxes() {
 // The service pays nothing for a first upload, so the paychecks that it is to pay must go before. A failed first upload
 // leaves the year's paychecks waiting and the flag for full modifications set; those must not bar its repetition.
 bool PaychecksMustGoFirst() {
-    if (!PSTestServiceStatus(PSDirectDeposit, PSServiceActiveOrVerified)) return false;
+    if (!PSTestServiceStatus(PSDirectDeposit, PSServiceActiveOrVerified) && !TaxServiceIsActive()) return false;
     const bool isRepeated = !TaxServiceIsPending() || GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods();
     return UnpaidPaychecksWait() || (!isRepeated && ExistPaychecksToSend()); // the latter is false if its query fails
 }
@@ -101,8 +101,7 @@ bool MarkAll(EdListViewIter all) {
 
 // Marks everything or nothing: the service would take a part of the year for the whole.
 bool MarkInitialData(bool earlySignup) {
-    if (!SetStartupDDItem()) return false;
-    CreatePayrollServiceVendor();
+    if (!SetStartupDDItem() || !CreatePayrollServiceVendor()) return false;
     const ReadWatch reads;
     RollbackOnExit transaction;
     return transaction && SetDefaultServerIDs(false) &&

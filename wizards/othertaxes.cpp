@@ -251,10 +251,10 @@ bool CVfyWizBase::MergeOtherTax(const CCPayItem& otherTax) {
     for (const CVfyMergeItem& candidate : m_mergeItems) {
         if (!IsToBeMerged(candidate, otherTax)) continue;
         CCPayItem tax = otherTax;
-        const PaneEdit result = ChangePayItem(
-            tax, [&] { return EdListDoMerge(candidate.item, tax) >= 0 && PSMarkEmpAndTxForPayItem(tax, false); });
-        if (result == PaneEdit::InUse) WarnOfFailedEdit();
-        if (result != PaneEdit::Saved) return false;
+        const auto merge = [&] {
+            return EdListDoMerge(candidate.item, tax) >= 0 && PSMarkEmpAndTxForPayItem(tax, false);
+        };
+        if (!CheckEdited(ChangePayItem(tax, merge))) return false;
     }
     return true;
 }

@@ -48,6 +48,11 @@ PaneEdit ChangePayItem(CCPayItem& item, const std::function<bool()>& edit) {
 
 void WarnOfFailedEdit() { WarnMsgO({HERE}, text::ChangeNotSaved); }
 
+bool CheckEdited(PaneEdit result) {
+    if (result == PaneEdit::InUse) WarnOfFailedEdit();
+    return result == PaneEdit::Saved;
+}
+
 std::vector<CCPayItem> AllPayItems() {
     std::vector<CCPayItem> items;
     for (const auto& item : CVfyEmpAmts::ReadPayItems().value_or(CVfyEmpAmts::PayItems())) items.push_back(*item);

@@ -22,6 +22,8 @@ PaneEdit ChangePayItem(CCPayItem& item, const std::function<bool()>& edit);
 
 // Tells the user that a change was not saved.
 void WarnOfFailedEdit();
+// Returns whether the change was saved. The user is told if it was not.
+bool CheckEdited(PaneEdit result);
 
 // Returns all payroll items, also inactive ones, in list order. After a failed read it returns none: see CheckReads.
 std::vector<CCPayItem> AllPayItems();

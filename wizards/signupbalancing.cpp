@@ -3,6 +3,7 @@
 #include "host/companysettings/prefs.h"
 #include "resources/forms.h"
 #include "resources/texts/diskspace.h"
+#include "wizards/paneedits.h"
 #include "wizards/signuphelpers.h"
 #include "wizards/wizapply.h"
 
@@ -149,8 +150,20 @@ bool CWizApply::LeaveBalancingPane(std::int16_t pane, std::int16_t& next) {
     default: break;
     }
     if ((pane == ComparePane && !LeaveComparePane()) || (pane == PaymentsDuePane && !LeaveDuePane())) return false;
-    if (pane == ComparePane || IsResultPane(pane)) next = m_slides->GetNextBalancingResultSlide(pane);
-    return true;
+    return (pane != ComparePane && !IsResultPane(pane)) || GoToNextResult(pane, next);
+}
+
+// A tax that could not be read would look like one that matches, or that is not due.
+bool CWizApply::GoToNextResult(std::int16_t pane, std::int16_t& next) {
+    const BalancingSlides before = *m_slides;
+    const ReadWatch reads;
+    const std::int16_t found = m_slides->GetNextBalancingResultSlide(pane);
+    if (CheckReads(reads)) {
+        next = found;
+        return true;
+    }
+    m_slides.emplace(before);
+    return false;
 }
 
 // The new data loads what the old data has stored. Amounts that could not be stored are kept for the wizard's end.

@@ -5,6 +5,7 @@
 #include "foundation/psdates.h"
 #include "foundation/psdebug.h"
 #include "foundation/psids.h"
+#include "foundation/psmark.h"
 #include "foundation/psrecords.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
@@ -15,6 +16,7 @@
 #include "host/ledgerentries/payitemsearch.h"
 #include "host/small/remotesession.h"
 #include "host/storehost/failedreads.h"
+#include "host/storehost/transactionguards.h"
 #include "resources/forms.h"
 #include "resources/texts/restrictions.h"
 #include "rules/restrictiongate.h"
@@ -29,6 +31,8 @@
 #include "wizards/pdfforms.h"
 #include "wizards/signuphelpers.h"
 #include "wizards/wizapply.h"
+
+#include <algorithm>
 
 using namespace form::SignUp;
 using namespace SignUp;
@@ -58,8 +62,31 @@ private:
     std::int32_t m_deposit = GetFeatureActivationStatus(FeatureDD);
 };
 
-bool EndBothServices() {
-    return ChangeFeatureStatus(FeatureTFP, ESG_FS_INACTIVE) && ChangeFeatureStatus(FeatureDD, ESG_FS_INACTIVE);
+// The company keeps its plan, and the service IDs if it goes on with direct deposit or another upload. Ending the tax
+// service through ChangeFeatureStatus would empty the whole service record.
+bool EndTaxService() {
+    constexpr FSFeature uploads[] = {FeatureDD, FeatureUSAGERPT, FeatureCLOUD2};
+    const auto end = [](ClassicPayrollService& record) { return SetFeature(record, "TFP", ESG_FS_INACTIVE); };
+    if (!ChangeServiceRecord(end)) return false;
+    return std::ranges::any_of(uploads, [](FSFeature one) { return IsFeatureActivated(one); }) ||
+           (ResetTokenAndServerNextIDs() && MarkPayrollServiceItems(GetSystemDate(), /*clearAllItems=*/true));
+}
+
+// Fills a file without payroll from the service: whole or not at all, since payroll that is left behind would bar the
+// next attempt. Nobody else uses the file, so the transaction may stay open during the exchange.
+bool DownloadEverything() {
+    RollbackOnExit transaction;
+    return CheckSaved(transaction && SetDefaultServerIDs(true) && SetStartupPayItem(0) &&
+                      CreatePayrollServiceVendor()) &&
+           PSSendUpdateRequestOnly(false, true, true) && transaction.Commit();
+}
+
+// Ends each of the two services that has one of these statuses: all or nothing.
+bool EndServices(PSServiceStatus statuses) {
+    RollbackOnExit transaction;
+    return transaction &&
+           (!PSTestServiceStatus(PSDirectDeposit, statuses) || ChangeFeatureStatus(FeatureDD, ESG_FS_INACTIVE)) &&
+           (!PSTestServiceStatus(PSTaxService, statuses) || EndTaxService()) && transaction.Commit();
 }
 
 } // namespace
@@ -193,18 +220,15 @@ void CWizApply::SendPayrollData() {
 }
 
 void CWizApply::Recover() {
-    if (!*m_recoveryID || !StoreServiceUserID(m_recoveryID) || !CheckSaved(SetDefaultServerIDs(true))) return;
-    if (!CheckSaved(SetStartupPayItem(0))) return;
-    CreatePayrollServiceVendor();
+    if (!*m_recoveryID || !StoreServiceUserID(m_recoveryID)) return;
     const OnlineConnectionGuard connection;
     bool recovered = false;
-    if (const ScopedValue exchanging(m_exchanging, true); PSSendUpdateRequestOnly(false, true, true)) {
+    if (const ScopedValue exchanging(m_exchanging, true); DownloadEverything()) {
         if (DownloadsPatches()) DownloadChannelInForeground(patchChannels);
         if (IsDepositOnly() && CheckSaved(SetServiceType(true))) m_applyData->hasService = 1;
         recovered = AnyServiceIsActive();
         if (!recovered) Log::Error("PS_ERROR: Recovery failed because neither tax nor dd status was set to ACTIVE.\n");
     } else {
-        CheckSaved(EndBothServices());
         Log::Error("PS_ERROR: Recovery update request was not sent successfully.\n");
     }
     if (recovered) {
@@ -226,10 +250,7 @@ void CWizApply::StartOver() {
 
 void CWizApply::WithdrawApplication(FormMgrTag* form) {
     if (!Ask(text::WithdrawQuestion, DefaultNo, text::ServiceCaption)) return;
-    if (!CheckSaved((!TaxServiceIsPending() || ChangeFeatureStatus(FeatureTFP, ESG_FS_INACTIVE)) &&
-                    (!DirectDepositIsPending() || ChangeFeatureStatus(FeatureDD, ESG_FS_INACTIVE)))) {
-        return;
-    }
+    if (!CheckSaved(EndServices(PSServicePending))) return;
     MessageContextContainer({HERE}).InfoMsgO(text::ApplicationWithdrawn);
     ObjDisable({form, Withdraw});
     ObjDisable({form, AboutWithdrawing});
@@ -254,7 +275,7 @@ bool CWizApply::OnBeforeWizardKey(FormMgrTag* form, std::int16_t pane, std::int1
 }
 
 void CWizApply::ResetSignUp() {
-    if (CheckSaved(EndBothServices()) && StoreServiceUserID({})) StartOver();
+    if (CheckSaved(EndServices(PSServiceInUse)) && StoreServiceUserID({})) StartOver();
 }
 
 void CWizApply::OfferRecovery() {

@@ -81,8 +81,9 @@ bool CWizApply::ValidateEmployeeNames() {
 
 bool CWizApply::WalkToReview(std::int32_t from, std::int32_t step) {
     for (m_currentEmployee = from + step; RowAt(m_employees, m_currentEmployee); m_currentEmployee += step) {
+        const ReadWatch reads; // an employee who cannot be read must not be skipped
         if (EmpRequiresFederalTaxReview(m_currentEmployee, nullptr) ||
-            EmpRequiresStateTaxReview(m_currentEmployee, nullptr)) {
+            EmpRequiresStateTaxReview(m_currentEmployee, nullptr) || reads.Failed()) {
             return true;
         }
     }
@@ -130,8 +131,7 @@ bool CWizApply::LeaveAddressPane(std::int16_t& next) {
         employee.UpdateAddress(m_address.address1, m_address.address2, m_address.city, m_address.state, m_address.zip);
         return true;
     });
-    if (result == PaneEdit::InUse) WarnOfFailedEdit();
-    if (result != PaneEdit::Saved) return false;
+    if (!CheckEdited(result)) return false;
     info->InitFromEmployee(employee);
     if (WalkToAddress(m_currentEmployee, 1)) next = AddressPane;
     return true;
@@ -165,8 +165,7 @@ bool CWizApply::SaveEmpPensionPlan() {
             employee.SetHasPensionPlan(row.hasPlan);
             return true;
         });
-        if (result == PaneEdit::InUse) WarnOfFailedEdit();
-        if (!Log::Check(result == PaneEdit::Saved, "CWizApply::SaveEmpPensionPlan")) return false;
+        if (!Log::Check(CheckEdited(result), "CWizApply::SaveEmpPensionPlan")) return false;
     }
     return true;
 }

@@ -1,5 +1,5 @@
 #pragma once
-// What the files of the sign-up wizard have in common.
+// What the files of the sign-up wizard have in common. The checkup asks its questions in the same way.
 #include "host/corekit/format.h"
 #include "host/dialogkit/messages.h"
 #include "host/dialogkit/objects.h"
@@ -17,7 +17,7 @@ namespace SignUp {
 
 enum DefaultAnswer : bool { DefaultNo, DefaultYes };
 
-bool Ask(const MsgText& question, DefaultAnswer answer, TextId caption = text::PleaseCheckCaption);
+bool Ask(const MsgText& question, DefaultAnswer answer = DefaultNo, TextId caption = text::PleaseCheckCaption);
 // These return false, so that a check can end with them.
 bool Refuse(TextId warning);
 bool Refuse(TextId warning, ObjectPlace field); // also selects the field

@@ -5,6 +5,7 @@
 #include "host/commandhub/onetime.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/scopedvalue.h"
+#include "host/storehost/transactionguards.h"
 #include "resources/forms.h"
 #include "service/servicerecordchange.h"
 #include "service/servicestates.h"
@@ -96,7 +97,8 @@ void CWizApply::AdjustNext(std::int16_t pane, std::int16_t& next) {
 bool CWizApply::LeaveApplicationPane(std::int16_t pane, std::int16_t& next) {
     switch (pane) {
     case StepsPane: next = m_firstWorkingPane; return true;
-    case WelcomePane: return LeaveWelcomePane();
+    case WelcomePane:
+    case DepositWelcomePane: return LeaveWelcomePane();
     case LegalAddressPane: return LeaveLegalAddressPane();
     case MailAddressPane: return LeaveMailAddressPane();
     case StreetAddressPane: return LeaveStreetAddressPane();
@@ -208,19 +210,23 @@ bool CWizApply::LeaveStartPane(std::int16_t& next) {
 }
 
 bool CWizApply::RecordServiceKind() {
+    CPayrollDynPrefs& payroll = *GetPPayrollDynPrefs();
+    const bool paySup = payroll.GetPAYSUP() != 0, isForBoth = IsOfKind(CWendraAppNum::SERVICE_7);
     std::int32_t oldSubtype = 0, newSubtype = 0;
     const auto setSubtype = [&](ClassicPayrollService& record) {
         oldSubtype = record.GetEsAgreementSubType();
         newSubtype = m_service == noServiceKind ? oldSubtype : EmployeeManagement::ServiceLevel(m_service).GetSubType();
         return newSubtype == oldSubtype ? 0 : record.SetEsAgreementSubType(newSubtype);
     };
-    if (!CheckSaved(ChangeServiceRecord(setSubtype))) return false;
-    CPayrollDynPrefs& payroll = *GetPPayrollDynPrefs();
+    const auto record = [&] {
+        RollbackOnExit transaction;
+        return transaction && ChangeServiceRecord(setSubtype) && payroll.SetPAYSUP(0) &&
+               (!isForBoth || SetServiceType(false)) && transaction.Commit();
+    };
+    if (!CheckSaved(record()) || (isForBoth && !WritePreferences())) return false;
     m_nextAction = IsOfKind(CWendraAppNum::SERVICE_8) ? NextDiskService : NextGetUpdates;
-    if (m_nextAction == NextDiskService)
-        PostOpenUpgraderPageAppMsg(m_service, oldSubtype, newSubtype, payroll.GetPAYSUP() != 0);
-    if (!CheckSaved(payroll.SetPAYSUP(0))) return false;
-    return !IsOfKind(CWendraAppNum::SERVICE_7) || (CheckSaved(SetServiceType(false)) && WritePreferences());
+    if (m_nextAction == NextDiskService) PostOpenUpgraderPageAppMsg(m_service, oldSubtype, newSubtype, paySup);
+    return true;
 }
 
 // --- Back

@@ -171,6 +171,7 @@ private:
     bool LeaveLastYearPane();
     bool LeaveComparePane();
     bool LeaveDuePane();
+    bool GoToNextResult(std::int16_t pane, std::int16_t& next);
     void TakeEntries();
     std::int16_t EntryPane() const;
     void GoBackInBalancing(std::int16_t pane, std::int16_t& prev);

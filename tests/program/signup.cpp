@@ -87,13 +87,15 @@ TEST_F(UnfinishedSignUp, BarsPayAndSend) {
     EXPECT_EQ(Sql("SELECT count(*) FROM trans", "cafe"), before);
 }
 
-TEST_F(UnfinishedSignUp, NamesTheWayOnAfterAWithdrawal) {
+TEST_F(UnfinishedSignUp, StartsAnewAfterAWithdrawal) {
     const Outcome withdrawn =
         Pipe({"sign-up", "cafe"}, "pane 19905\nback\npane 19906\npress 18407\nbox 10175/257\nyes\n"
                                   "box 10175/256\npane 19906\ncancel\n");
     EXPECT_EQ(withdrawn.code, 0) << withdrawn.text;
-    EXPECT_TRUE(withdrawn.Has("./run reset")) << withdrawn.text;
-    EXPECT_TRUE(Run({"sign-up", "cafe"}).Has("./run reset"));
+    EXPECT_TRUE(withdrawn.Has("./run sign-up cafe")) << withdrawn.text;
+    const Outcome again =
+        Pipe({"sign-up", "cafe"}, Enrolment() + "pane 19917\ncancel\nbox 10175/238\nbox 10175/236\nno\n");
+    EXPECT_EQ(again.code, 0) << again.text;
 }
 
 TEST_F(UnfinishedSignUp, DoesNotCallAnswersSavedThatAreNot) {
@@ -116,8 +118,9 @@ TEST_F(UnfinishedSignUp, ASecondOneWaitsAndSeesWhatTheFirstDid) {
     EXPECT_TRUE(second.Shows("waits for its end")) << second.shown;
     first.Type("back\npress 18407\nyes\ncancel\n"); // withdraws the application
     EXPECT_EQ(first.End(), 0) << first.shown;
+    ASSERT_TRUE(second.Shows("pane 19906>")) << second.shown; // an application leads to pane 19905
     second.Type("cancel\n");
-    EXPECT_EQ(second.End(), 1) << second.shown;
+    EXPECT_EQ(second.End(), 0) << second.shown;
 }
 
 } // namespace

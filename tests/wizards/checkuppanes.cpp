@@ -263,7 +263,7 @@ TEST_F(CheckupPanes, ANameThatCannotBeSavedKeepsTheUserOnItsPane) {
         EXPECT_EQ(Employee(rosa).GetFirst().str(), "Rosa");
     };
     desk.Answer(text::EmployeeListInUse);
-    desk.Answer(text::ChangeNotSaved);
+    desk.Answer(text::ChangeNotSaved, "", 2);
     StopAt(TypesPane);
     Checkup checkup;
     checkup.Show();

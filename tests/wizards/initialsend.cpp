@@ -3,13 +3,16 @@
 #include "host/commandhub/runner.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
+#include "host/dialogkit/wizard.h"
 #include "host/hostbase/query.h"
 #include "host/storehost/refuse.h"
+#include "host/wagecalc/taxtablefile.h"
 #include "resources/texts/service.h"
 #include "service/servicerecordchange.h"
 #include "service/servicestates.h"
 #include "tests/sync/withlocalservice.h"
 #include "wizards/balancingexports.h"
+#include "wizards/psapply.h"
 #include "wizards/taxformreconciler.h"
 
 #include <gmock/gmock.h>
@@ -199,6 +202,14 @@ TEST_F(FirstUpload, IsNotSentWhenARecordCannotBeMarked) {
     EXPECT_THAT(WaitingMarks(), IsEmpty());
 }
 
+TEST_F(FirstUpload, IsNotSentWithoutAPayeeForItsWithdrawals) {
+    EnrolNewCompany({5, 20, 2025}, {5, 16, 2025});
+    Refuse(StoreOperation::Lock, {.lock = LockKind::List, .group = nameList}, -1);
+    EXPECT_EQ(Upload(), InitialDataNotActivated);
+    ClearRefusals();
+    EXPECT_THAT(service.Holdings(userId).paychecks, IsEmpty());
+}
+
 // The fault of the first attempt, whether an update follows it, and whether the company has direct deposit.
 class RepeatedFirstUpload : public FirstUpload,
                             public testing::WithParamInterface<std::tuple<std::string, bool, bool>> {};
@@ -232,17 +243,39 @@ TEST_F(FirstUpload, ALostResponseAndAnUpdateLeaveNoLaterPaycheckBehind) {
     ExpectTheYearOnceOnBothSides();
 }
 
-// The fault of the first upload, and whether the company has direct deposit.
-class SendAfterFailedUpload : public FirstUpload, public testing::WithParamInterface<std::tuple<std::string, bool>> {};
+enum class Applicant : std::uint8_t { IsNew, HasDeposits, HasDepositsAndWithdraws };
+
+// The fault of the first upload, and whose it is.
+class SendAfterFailedUpload : public FirstUpload,
+                              public testing::WithParamInterface<std::tuple<std::string, Applicant>> {
+public:
+    void WithdrawApplication() {
+        using namespace form::SignUp;
+        ASSERT_TRUE(LoadTaxTable());
+        desk.Answer(text::WithdrawQuestion, "Yes");
+        desk.OnWizard(Id, [](WizardDriver& wizard) {
+            if (wizard.Pane() == StepsPane) {
+                wizard.Back();
+            } else {
+                EXPECT_TRUE(wizard.Press(Withdraw));
+                wizard.Cancel();
+            }
+        });
+        DoWendraApply(ApplySignUp, false, nullptr);
+        EXPECT_TRUE(DirectDepositIsActive() && TaxServiceIsOff());
+    }
+};
 
 // The upload is the wizard's, which leaves the year marked. A check and, if possible, a deposit are written after it.
 TEST_P(SendAfterFailedUpload, PaysOnlyTheNewDepositAndLosesNothing) {
-    const auto& [fault, hasDeposits] = GetParam();
+    const auto& [fault, applicant] = GetParam();
+    const bool hasDeposits = applicant != Applicant::IsNew, withdraws = applicant == Applicant::HasDepositsAndWithdraws;
     if (hasDeposits) ApplyWithDirectDeposit();
     else EnrolNewCompany({5, 20, 2025}, {5, 16, 2025});
     const std::size_t held = service.Holdings(userId).paychecks.size();
     const std::int64_t deposit = hasDeposits ? Deposit() : 0;
     WithFault(fault, [] { EXPECT_EQ(UploadInitialData(false, true, GetSystemDate()), InitialDataNotSent); });
+    if (withdraws) WithdrawApplication();
     const DateType32 payDay = hasDeposits ? DateType32(3, 25, 2025) : DateType32(5, 30, 2025);
     PayAgain(Number("SELECT max(payrollServiceID) FROM trans WHERE view = 20 AND rec NOT IN "
                     "(SELECT trans FROM line WHERE ddAccountNumber <> '')"),
@@ -262,12 +295,15 @@ TEST_P(SendAfterFailedUpload, PaysOnlyTheNewDepositAndLosesNothing) {
     EXPECT_EQ(Withdrawn(), withdrawn + paid);
     if (!arrived) {
         EXPECT_EQ(service.Holdings(userId).paychecks.size(), held + (hasDeposits ? 1 : 0));
+        if (withdraws) SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
         ASSERT_EQ(Upload(), InitialDataSent) << testing::PrintToString(desk.Texts());
     }
     ExpectTheYearOnceOnBothSides();
 }
 
-INSTANTIATE_TEST_SUITE_P(Faults, SendAfterFailedUpload,
-                         testing::Combine(testing::Values("refused", "cut", "gateway-down"), testing::Bool()));
+INSTANTIATE_TEST_SUITE_P(
+    Faults, SendAfterFailedUpload,
+    testing::Combine(testing::Values("refused", "cut", "gateway-down"),
+                     testing::Values(Applicant::IsNew, Applicant::HasDeposits, Applicant::HasDepositsAndWithdraws)));
 
 } // namespace

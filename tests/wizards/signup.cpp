@@ -408,6 +408,17 @@ TEST_F(SignUpWalk, ADifferenceInPaymentsIsOnlyShown) {
     EXPECT_THAT(desk.panes, Contains(FederalPaymentsPane));
 }
 
+TEST_F(SignUpWalk, DoesNotPassOverDueTaxesThatCannotBeRead) {
+    OpenCafe();
+    at[FederalDuePane] = [](WizardDriver& wizard) {
+        Refuse(StoreOperation::Read, {.table = "pay_item"}, -1);
+        EXPECT_FALSE(wizard.Next());
+        ClearRefusals();
+    };
+    RunUntil(SendPane);
+    EXPECT_THAT(desk.panes, testing::IsSupersetOf({TaxDuePane, PaymentsDuePane}));
+}
+
 TEST_F(SignUpWalk, WrongTaxesStopIt) {
     OpenCafe();
     RunSql("UPDATE line SET amount = amount - 200 WHERE payItem = (SELECT rec FROM pay_item WHERE name = "
@@ -445,6 +456,7 @@ TEST_F(SignUpWalk, ADifferenceOfMoreThanADollarBarsTheSendUntilItIsCorrected) {
     EXPECT_THAT(shownLog, Not(HasSubstr("Medicare")));
 }
 
+// The first attempt fails when a part of the payroll is already stored.
 TEST_F(SignUpWalk, AnEmptyFileGetsItsDataBackThroughTheRecoveryPane) {
     OpenCafe();
     ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
@@ -462,6 +474,9 @@ TEST_F(SignUpWalk, AnEmptyFileGetsItsDataBackThroughTheRecoveryPane) {
     for (const std::int16_t choice : {form::ChooseName::Id, form::ChooseAccount::Id, form::ChooseClass::Id})
         desk.OnForm(choice, [](FormDriver& form) { form.Press(FormButton::Cancel); }); // there is nothing to choose
     at[NotRecoveredPane] = &WizardDriver::Cancel;
+    Refuse(StoreOperation::Write, {.table = "trans"}, 1, lockHeldElsewhere, 2);
+    Run();
+    ASSERT_EQ(desk.panes.back(), NotRecoveredPane) << Story();
     Run();
     ASSERT_EQ(desk.panes.back(), RecoveredPane) << Story();
     EXPECT_TRUE(BothServicesAreActive());
@@ -479,6 +494,24 @@ TEST_F(SignUpWalk, ForDirectDepositOnlySkipsTheTaxPanes) {
     EXPECT_THAT(std::span(desk.panes).last(4),
                 ElementsAre(CheckPane, form::Checkup::EmployeesPane, DepositsPane, DepositActivePane));
     EXPECT_TRUE(DirectDepositIsActive() && TaxServiceIsOff() && HasPSUserID());
+}
+
+// A first upload would bring the new paycheck to the service without its taxes being withdrawn.
+TEST_F(SignUpWalk, DoesNotUploadPaychecksWhoseTaxesTheServiceIsToPay) {
+    OpenCafe();
+    ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
+    SetFeatureStatus(FeatureDD, ESG_FS_INACTIVE); // else the wizard ends before the upload
+    service.SetServices(UserId(), host::LocalService::Status::No, std::nullopt);
+    const host::ServiceHoldings before = service.Holdings(UserId());
+    PayAgain(before.paychecks.back().id, {8, 29, 2025});
+    at[SendNowPane] = [](WizardDriver& wizard) {
+        EXPECT_TRUE(wizard.Press(SendData));
+        if (wizard.Pane() == SendNowPane) wizard.Cancel();
+    };
+    Run();
+    EXPECT_EQ(service.Holdings(UserId()).paychecks.size(), before.paychecks.size()) << Story();
+    EXPECT_TRUE(Send().sent);
+    EXPECT_EQ(service.Holdings(UserId()).transactions.size(), before.transactions.size() + 1);
 }
 
 // --- the short forms
@@ -655,9 +688,25 @@ TEST_F(SignUpUndone, ByWithdrawal) {
         EXPECT_TRUE(wizard.Press(Withdraw));
         wizard.Cancel();
     };
+    const FSService level = WhatClassicService();
     Run();
     EXPECT_TRUE(NoServiceIsInUse());
     EXPECT_THAT(Marks(), testing::IsEmpty());
+    EXPECT_STREQ(CachedClassicServiceRecord()->GetEsServiceKey(), example::cafeSubscription.key);
+    EXPECT_EQ(WhatClassicService(), level);
+}
+
+TEST_F(SignUpUndone, ByWithdrawalOfBothServicesOrNone) {
+    desk.Answer(text::WithdrawQuestion, "Yes");
+    at[StepsPane] = &WizardDriver::Back;
+    at[WelcomePane] = [](WizardDriver& wizard) {
+        Refuse(StoreOperation::Write, {.table = "pay_item"}, -1);
+        wizard.Press(Withdraw);
+        ClearRefusals();
+        wizard.Cancel();
+    };
+    Run();
+    EXPECT_TRUE(TaxServiceIsPending() && DirectDepositIsPending());
 }
 
 TEST_F(SignUpUndone, ByEmergencyCancellationOnlyWhileRestrictionsAreSuspended) {
