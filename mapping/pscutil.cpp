@@ -32,15 +32,10 @@ OEPayrollAmount VXBalTypeToOfxPayrollAmount(const BalType& amount) {
         result.SetEmpty();
         return result;
     }
-    std::int64_t whole = 0;
-    std::uint32_t fraction = 0;
-    BalKind kind = BalDollar;
-    ExtractBal(amount, whole, fraction, kind);
     const auto decimals = static_cast<std::int16_t>(
-        BaltypeLimits::GetLimit(kind == BalDollar ? BaltypeLimits::DollarDecimals : BaltypeLimits::QuantityDecimals));
-    result = OEPayrollAmount(whole, OEPrecisionInteger(fraction, decimals));
-    if (amount.IsNegative()) result.Negate();
-    result.SetDollar(kind == BalDollar);
+        BaltypeLimits::GetLimit(amount.IsQuantity() ? BaltypeLimits::QuantityDecimals : BaltypeLimits::DollarDecimals));
+    result = OEPayrollAmount(0, OEPrecisionInteger(amount.HasValue() ? amount.value : 0, decimals));
+    result.SetDollar(!amount.IsQuantity());
     result.SetPercent(amount.IsPercentage());
     return result;
 }

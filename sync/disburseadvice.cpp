@@ -217,9 +217,9 @@ void CPayrollRunDataManager::AccumulatePaycheckTaxLines(const TransTag& paycheck
     for (std::int32_t i = 0; i <= paycheck.GetNumTargets(); ++i) {
         const LineRecord& line = paycheck.GetTarget(i)->Fields();
         const auto item = static_cast<std::int32_t>(line.payItem);
-        if (line.major || std::ranges::find(m_taxItems, item) == m_taxItems.end()) continue;
+        if (line.minor || std::ranges::find(m_taxItems, item) == m_taxItems.end()) continue;
         const WendraPaycheckTaxLineTag taxes{
-            .amount = line.amount,
+            .amount = line.major ? -line.amount : line.amount, // as on the minor line
             .wageBase = BalFromCents(line.wageBase.value),
             .tipsWageBase = BalFromCents(line.tipsWageBase.value),
             .date = head.date};

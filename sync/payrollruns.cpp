@@ -88,8 +88,7 @@ bool CPayrollRunDataManager::InitOfxPayrollRuns() try {
 }
 
 bool CPayrollRunDataManager::AddOfxPaycheck(const PendingTxEntry& pending) {
-    std::unique_ptr<CTransaction> transaction;
-    CTransaction::Create(pending.transRecNum, std::make_unique<TXNConfirm>(), transaction, 1, pending.view);
+    const std::unique_ptr<CTransaction> transaction = CTransaction::CreateToRead(pending.transRecNum);
     auto* const trans = dynamic_cast<CCalcPayrollTransaction*>(transaction.get());
     if (!trans) return false;
     TargType& target = trans->GetAccountLine();

@@ -28,7 +28,13 @@ bool TEditTag::Fill(std::uint32_t trans) {
     return !locked || Lock(); // a lock that was taken before the fill now applies to this transaction
 }
 
+bool TEditTag::FillToRead(std::uint32_t trans) {
+    m_isToRead = true;
+    return TransTag::ReadWithoutMinorLines(trans, &m_trans);
+}
+
 bool TEditTag::Lock(LockReturnInfoType* info) {
+    if (m_isToRead) return false;
     if (m_locked) return true;
     if (m_trans.IsStored()) {
         m_lock = TakeTransLock(GetRecNum(), info);
@@ -98,7 +104,7 @@ bool TEditTag::Store() {
 }
 
 bool TEditTag::Remove() {
-    if (!m_trans.IsStored() || !RemoveTrans(NON_EXCLUSIVE, GetRecNum())) return false;
+    if (m_isToRead || !m_trans.IsStored() || !RemoveTrans(NON_EXCLUSIVE, GetRecNum())) return false;
     Unlock();
     return true;
 }

@@ -29,13 +29,17 @@ public:
     // buffer is freed.
     TransTag* GetTrans();
     // Returns the stored version from before this change, for reading only; null for a new transaction.
-    TransTag* GetStoredTrans() { return m_hasStored ? &m_stored : nullptr; }
+    TransTag* GetStoredTrans() { return m_hasStored ? &m_stored : m_isToRead ? &m_trans : nullptr; }
 
     // Returns the current record without calling the OnRead callback.
     TransTag& Current() { return m_trans; }
 
     // The following operations are used by transaction objects and by the functions below.
     bool Fill(std::uint32_t trans); // returns false if there is no such transaction
+    // Like Fill, but for a caller that changes nothing: leaves out the minor lines, and makes no copy of the stored
+    // version. The buffer can then not be locked, stored or removed.
+    bool FillToRead(std::uint32_t trans);
+    bool IsToRead() const { return m_isToRead; }
     // Takes the transaction's lock and reads the stored record again, keeping the unsaved changes. Always succeeds for
     // a new transaction. Returns false if another process holds the lock or the transaction was deleted.
     bool Lock(LockReturnInfoType* info = nullptr);
@@ -59,6 +63,7 @@ private:
 
     TransTag m_trans, m_stored;
     bool m_hasStored = false;
+    bool m_isToRead = false;
     bool m_locked = false;
     LockHold m_lock;
     EdListInternalLockList* m_internal = nullptr;

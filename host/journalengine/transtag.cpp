@@ -73,31 +73,38 @@ void TransTag::RestoreOnRollback() {
 }
 
 bool TransTag::ReadTrans(std::uint32_t trans, TransTag* buffer, TransLock*, std::int32_t, TViewType, std::int32_t) {
-    if (!buffer) return false;
+    return buffer && buffer->Read(trans, "trans = ? ORDER BY position");
+}
+
+bool TransTag::ReadWithoutMinorLines(std::uint32_t trans, TransTag* buffer) {
+    return buffer && buffer->Read(trans, "trans = ? AND (NOT minor OR position = 0) ORDER BY position");
+}
+
+bool TransTag::Read(std::uint32_t trans, const char* whichLines) {
     // The header and the lines are read separately, and another process may write the transaction in between. Every
     // write changes the modification time, which detects that.
     std::int32_t attempts = maxReadAttempts;
     for (; attempts > 0; --attempts) try {
-            buffer->Clear();
-            if (!TransTable().Load(trans, buffer->m_master.m_fields)) break;
-            buffer->ReadLines(trans);
+            Clear();
+            if (!TransTable().Load(trans, m_master.m_fields)) break;
+            ReadLines(trans, whichLines);
             std::uint32_t modTime = 0;
             if (!TransTable().LoadMember(trans, &TransRecord::modTime, modTime)) break;
-            if (modTime != buffer->m_master.m_fields.modTime) continue;
-            buffer->m_master.m_recNum = trans;
-            buffer->m_master.m_stored = true;
+            if (modTime != m_master.m_fields.modTime) continue;
+            m_master.m_recNum = trans;
+            m_master.m_stored = true;
             return true;
         } catch (const StoreError& error) {
             ReportFailedRead(error);
             break;
         }
     if (attempts == 0) ReportFailedRead(); // the transaction exists, but it kept changing
-    buffer->Clear();
+    Clear();
     return false;
 }
 
-void TransTag::ReadLines(std::uint32_t trans) {
-    LineTable().LoadEach("trans = ? ORDER BY position", trans, [this](std::uint32_t number) -> LineRecord& {
+void TransTag::ReadLines(std::uint32_t trans, const char* which) {
+    LineTable().LoadEach(which, trans, [this](std::uint32_t number) -> LineRecord& {
         TargType& line = AddTarget();
         line.m_recNum = number;
         return line.m_line;

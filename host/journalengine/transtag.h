@@ -26,6 +26,8 @@ public:
     // Needs no lock. Returns false and leaves the buffer empty if the record is missing.
     static bool ReadTrans(std::uint32_t trans, TransTag* buffer, TransLock* held = nullptr, std::int32_t option = 0,
                           TViewType view = TVIEW_NONE, std::int32_t failSafe = 0);
+    // The same without the minor lines, which repeat their major ones. The result must not be stored.
+    static bool ReadWithoutMinorLines(std::uint32_t trans, TransTag* buffer);
 
     // Returns the index of the LAST line, so loops run from 0 to it inclusive; -1 if there are no lines.
     std::int32_t GetNumTargets() const { return static_cast<std::int32_t>(m_lines.size()) - 1; }
@@ -62,7 +64,8 @@ public:
     void Clear();
 
 private:
-    void ReadLines(std::uint32_t trans);
+    bool Read(std::uint32_t trans, const char* whichLines);
+    void ReadLines(std::uint32_t trans, const char* which);
     void Renumber(std::int32_t from);
     void RestoreOnRollback();
 

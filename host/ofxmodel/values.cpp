@@ -7,21 +7,21 @@
 #include <new>
 #include <ranges>
 
-namespace {
-constexpr std::size_t firstCapacity = 80; // enough for a tax line, the most frequent object
-}
-
 OEValues& OEValues::operator=(OEValues&& other) noexcept {
     if (this == &other) return *this;
-    if (m_block) ofx::FreeBlock(m_block, m_capacity);
-    m_block = std::exchange(other.m_block, nullptr);
-    m_capacity = std::exchange(other.m_capacity, 0);
+    FreeBlock();
+    if (other.m_block == other.m_own) std::memcpy(m_own, other.m_own, sizeof m_own);
+    else m_block = std::exchange(other.m_block, other.m_own);
+    m_capacity = std::exchange(other.m_capacity, ownCapacity);
     m_count = std::exchange(other.m_count, 0);
     return *this;
 }
 
-OEValues::~OEValues() {
-    if (m_block) ofx::FreeBlock(m_block, m_capacity);
+OEValues::~OEValues() { FreeBlock(); }
+
+void OEValues::FreeBlock() {
+    if (m_block != m_own) ofx::FreeBlock(m_block, m_capacity);
+    m_block = m_own;
 }
 
 std::uint32_t OEValues::FirstFrom(std::uint32_t tag) const {
@@ -60,7 +60,7 @@ void OEValues::Reserve(std::size_t count, std::size_t characters) {
         std::memcpy(block, m_block, StartOf(m_count));
         std::memcpy(block + capacity - entries, m_block + m_capacity - entries, entries);
     }
-    if (m_block) ofx::FreeBlock(m_block, m_capacity);
+    FreeBlock();
     m_block = block;
     m_capacity = static_cast<std::uint32_t>(capacity);
 }
@@ -68,7 +68,7 @@ void OEValues::Reserve(std::size_t count, std::size_t characters) {
 void OEValues::Insert(std::uint32_t index, const OEValue& value) {
     const std::uint32_t start = StartOf(index), used = StartOf(m_count);
     const std::size_t needed = used + value.text.size() + (m_count + 1) * sizeof(Entry);
-    if (needed > m_capacity) Reserve(0, std::max({needed, firstCapacity, std::size_t{m_capacity} * 5 / 4}));
+    if (needed > m_capacity) Reserve(0, std::max(needed, std::size_t{m_capacity} * 3 / 2));
     const auto length = static_cast<std::uint32_t>(value.text.size());
     char* const text = m_block + start;
     if (start < used) std::memmove(text + length, text, used - start);

@@ -1,6 +1,6 @@
 #pragma once
 // The values of one OFX object, by ascending tag. The upload of a year has half a million objects, so the values of
-// each share one small block of memory.
+// each share one small block of memory, which for most objects is part of the object.
 #include <cstdint>
 #include <string_view>
 #include <utility>
@@ -15,7 +15,7 @@ struct OEValue {
 
 class OEValues {
 public:
-    OEValues() = default;
+    OEValues() {} // leaves the block's bytes as they are
     OEValues(OEValues&& other) noexcept { *this = std::move(other); }
     OEValues& operator=(OEValues&& other) noexcept;
     ~OEValues();
@@ -65,10 +65,14 @@ private:
     std::uint32_t FirstFrom(std::uint32_t tag) const; // the index of the first value with that tag or a higher one
     void Insert(std::uint32_t index, const OEValue& value);
     void Erase(std::uint32_t index);
+    void FreeBlock();
 
-    char* m_block = nullptr;      // owned; from the pool of blocks
-    std::uint32_t m_capacity = 0; // in bytes
+    static constexpr std::uint32_t ownCapacity = 80; // enough for a tax line, the most frequent object
+
+    char* m_block = m_own;                  // m_own, or a larger one from the pool of blocks
+    std::uint32_t m_capacity = ownCapacity; // in bytes
     std::uint32_t m_count = 0;
+    char m_own[ownCapacity];
 };
 
 #pragma GCC visibility pop

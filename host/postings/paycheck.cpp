@@ -25,7 +25,7 @@ struct CCalcPayrollTransaction::PayLine {
 
     // A line holds five list records and is expensive to create and destroy. An upload reads thousands of paychecks
     // one after another, so the lines of a destroyed transaction are kept for the next one.
-    static std::unique_ptr<PayLine> Read(const LineRecord& fields);
+    static std::unique_ptr<PayLine> Read(const LineRecord& fields, bool mayChange);
     static void Recycle(std::unique_ptr<PayLine> line);
 
 private:
@@ -39,7 +39,8 @@ std::vector<std::unique_ptr<CCalcPayrollTransaction::PayLine>>& CCalcPayrollTran
     return spares;
 }
 
-std::unique_ptr<CCalcPayrollTransaction::PayLine> CCalcPayrollTransaction::PayLine::Read(const LineRecord& fields) {
+std::unique_ptr<CCalcPayrollTransaction::PayLine> CCalcPayrollTransaction::PayLine::Read(const LineRecord& fields,
+                                                                                         bool mayChange) {
     std::unique_ptr<PayLine> line;
     if (Spares().empty()) {
         line = std::make_unique<PayLine>();
@@ -49,7 +50,7 @@ std::unique_ptr<CCalcPayrollTransaction::PayLine> CCalcPayrollTransaction::PayLi
     }
     line->item->SetRecNum(static_cast<std::int32_t>(fields.payItem)); // a spare line's copy may be outdated
     ReadItem(fields, *line->item);
-    line->snapshot = LineOf(*line->item);
+    if (mayChange) line->snapshot = LineOf(*line->item);
     line->rebook = line->changed = false;
     return line;
 }
@@ -158,16 +159,17 @@ CCalcPayrollTransaction::PayLine* CCalcPayrollTransaction::FirstHalfOf(const Tar
 void CCalcPayrollTransaction::ReadLines() {
     m_read = true;
     const TransTag& trans = m_edit->Current();
+    const bool isReread = !m_lines.empty();
     m_lines.reserve(static_cast<std::size_t>(trans.GetNumTargets() + 1));
     for (std::int32_t i = 1; i <= trans.GetNumTargets(); ++i) {
         const TargType& stored = *trans.GetTarget(i);
         const LineRecord& fields = stored.Fields();
-        if (fields.payItem == 0 || OwnerOf(stored.GetKey())) continue;
+        if (fields.payItem == 0 || (isReread && OwnerOf(stored.GetKey()))) continue;
         if (fields.minor) {
             if (PayLine* first = FirstHalfOf(stored)) first->keys.push_back(stored.GetKey());
             continue;
         }
-        std::unique_ptr<PayLine> line = PayLine::Read(fields);
+        std::unique_ptr<PayLine> line = PayLine::Read(fields, !m_edit->IsToRead());
         line->initialKind = KindOf(line->item->GetPayItemType());
         line->keys = {stored.GetKey()};
         m_lines.push_back(std::move(line));
@@ -202,6 +204,7 @@ void CCalcPayrollTransaction::Loaded(bool asStored) {
 }
 
 void CCalcPayrollTransaction::ApplyChanges() {
+    if (m_edit->IsToRead()) return;
     bool changed = false;
     for (const auto& line : m_lines) {
         if (line->NeedsBooking()) Book(*line);

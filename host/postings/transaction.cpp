@@ -27,6 +27,17 @@ bool HasMoney(const TransTag& trans) {
 
 std::int32_t CTransaction::Create(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm,
                                   std::unique_ptr<CTransaction>& out, std::int32_t, TViewType view) {
+    return Create(trans, std::move(confirm), out, view, false);
+}
+
+std::unique_ptr<CTransaction> CTransaction::CreateToRead(std::uint32_t trans) {
+    std::unique_ptr<CTransaction> created;
+    if (trans != 0) Create(trans, nullptr, created, TVIEW_NONE, true);
+    return created;
+}
+
+std::int32_t CTransaction::Create(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm,
+                                  std::unique_ptr<CTransaction>& out, TViewType view, bool toRead) {
     TransRecord head;
     head.view = view;
     try {
@@ -37,7 +48,7 @@ std::int32_t CTransaction::Create(std::uint32_t trans, std::unique_ptr<TXNConfir
     }
     const auto make = [&](auto tag) {
         using Concrete = typename decltype(tag)::type;
-        const std::int32_t result = Make<Concrete>(trans, std::move(confirm), out);
+        const std::int32_t result = Make<Concrete>(trans, std::move(confirm), out, toRead);
         if (result >= 0 && trans == 0) out->m_edit->SetView(view);
         return result;
     };
@@ -65,9 +76,11 @@ CTransaction::CTransaction(std::unique_ptr<TXNConfirm> confirm, TViewType view)
 
 CTransaction::~CTransaction() = default;
 
-std::int32_t CTransaction::Load(std::uint32_t trans) {
+std::int32_t CTransaction::Load(std::uint32_t trans, bool toRead) {
     if (trans == 0) return 0;
-    if (!m_edit->Fill(trans) || m_edit->Current().GetNumTargets() < 0 || !Accepts(Head())) return E_FAIL;
+    if (!(toRead ? m_edit->FillToRead(trans) : m_edit->Fill(trans)) || m_edit->Current().GetNumTargets() < 0 ||
+        !Accepts(Head()))
+        return E_FAIL;
     Loaded(true);
     return 0;
 }

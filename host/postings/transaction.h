@@ -20,6 +20,9 @@ public:
     static std::int32_t Create(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm,
                                std::unique_ptr<CTransaction>& out, std::int32_t feature = 1,
                                TViewType view = TVIEW_NONE);
+    // Creates an object that is only read, which takes less time: it lacks the minor lines of company-paid items. It
+    // cannot be locked, saved or deleted. Returns null on failure.
+    static std::unique_ptr<CTransaction> CreateToRead(std::uint32_t trans);
     virtual ~CTransaction();
     CTransaction(const CTransaction&) = delete;
     CTransaction& operator=(const CTransaction&) = delete;
@@ -115,10 +118,10 @@ protected:
 
     // Creates a `Concrete`, which is or derives from `Requested`.
     template <class Concrete, class Requested>
-    static std::int32_t Make(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm,
-                             std::unique_ptr<Requested>& out) {
+    static std::int32_t Make(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm, std::unique_ptr<Requested>& out,
+                             bool toRead = false) {
         std::unique_ptr<Concrete> created(new Concrete(std::move(confirm)));
-        const std::int32_t result = created->CTransaction::Load(trans);
+        const std::int32_t result = created->CTransaction::Load(trans, toRead);
         if (result >= 0) out = std::move(created);
         return result;
     }
@@ -143,7 +146,9 @@ protected:
     RollbackActions m_onRollback;
 
 private:
-    std::int32_t Load(std::uint32_t trans);
+    static std::int32_t Create(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm,
+                               std::unique_ptr<CTransaction>& out, TViewType view, bool toRead);
+    std::int32_t Load(std::uint32_t trans, bool toRead);
     void AfterMerge();
     void ClearAmounts();
 

@@ -68,6 +68,30 @@ TEST_F(Checks, APaycheckKeepsNothingOfOneThatWasReadBefore) {
     EXPECT_EQ(line->customerJob.GetName(), "");
 }
 
+TEST_F(Checks, APaycheckToReadHasAllPayLinesButNeverChanges) {
+    const std::unique_ptr<CPaycheck> check = New(may);
+    ASSERT_EQ(check->Save(), 0);
+    const std::uint32_t trans = check->GetRecNum();
+    const std::unique_ptr<CTransaction> read = CTransaction::CreateToRead(trans);
+    auto* const toRead = dynamic_cast<CPaycheck*>(read.get());
+    ASSERT_TRUE(toRead);
+    EXPECT_EQ(toRead->GetAmount(), check->GetAmount());
+    for (const std::int32_t kind :
+         {CPaycheck::salaryLines, CPaycheck::taxLines, CPaycheck::otherLines, CPaycheck::depositLines}) {
+        ASSERT_EQ(toRead->GetNumPayLines(kind), check->GetNumPayLines(kind));
+        for (std::int32_t n = 0; n < check->GetNumPayLines(kind); ++n)
+            EXPECT_EQ(toRead->GetPayLine(kind, n)->amount, check->GetPayLine(kind, n)->amount);
+    }
+    toRead->GetPayLine(CPaycheck::salaryLines, 0)->amount = BalFromCents(1);
+    toRead->SetDate({6, 1, 2025});
+    EXPECT_FALSE(toRead->AcquireWriteLock());
+    EXPECT_LT(toRead->Save(), 0);
+    EXPECT_LT(toRead->Delete(), 0);
+    EXPECT_EQ(Open(trans)->GetDate(), may);
+    EXPECT_EQ(ReadStored(trans).GetNumTargets(), 7); // with the minor lines of both company-paid items
+    EXPECT_FALSE(CTransaction::CreateToRead(0) || CTransaction::CreateToRead(trans + 1));
+}
+
 TEST_F(Checks, NewPaycheckIsBookedByThePairRule) {
     std::unique_ptr<CPaycheck> check = New(may);
     EXPECT_EQ(check->GetEditState(), CTransaction::NeverRecorded);

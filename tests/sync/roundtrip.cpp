@@ -28,6 +28,7 @@ const std::set<std::string> lostInTheFile{
     "preferences.PhoneNum", "preferences.EmailAddress", "preferences.StrtAddrEnabled", "preferences.WarnDupCheck",
     "preferences.AddressLines",
     "preferences.LegalAddr1", "preferences.LegalCity", "preferences.LegalState", "preferences.LegalZip",
+    "preferences.PsTaxFormContact", "preferences.PsTaxFormPhone",
     "payroll_preferences.PrincipalName", "payroll_preferences.TaxPaymentFrequency",
     "pay_item.state", // of a local tax without a locality of its own
     "line.position", "line.isBeginBal",
