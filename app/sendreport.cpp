@@ -130,7 +130,7 @@ void PrintDeposits(const std::vector<host::UnpaidDeposit>& deposits) {
 }
 
 void PrintHoldings(const Connection& connection) {
-    const auto held = connection.Holdings();
+    const auto held = connection.HoldingsToShow();
     if (!held) return;
     std::cout << "\nThe payroll service now holds\n";
     const auto line = [](const char* what, const std::string& value) {

@@ -236,6 +236,21 @@ TEST_F(Payroll, ALostPinIsReplacedAndADamagedAccountIsReported) {
     EXPECT_THAT(Payrolls(), ElementsAre(first));
 }
 
+// After an error the user repeats the step, which would pay the next period too.
+TEST_F(Payroll, IsDoneEvenIfTheServicesDataCannotBeShown) {
+    Expect({"send"}, 0);
+    sqlite3* account = nullptr;
+    sqlite3_open((state + "/service/" + bakeryId + ".account").c_str(), &account);
+    EXPECT_EQ(sqlite3_exec(account, "UPDATE record SET text = 'damaged' WHERE kind = 2", nullptr, nullptr, nullptr),
+              SQLITE_OK);
+    sqlite3_close(account);
+    const Outcome paid = Run({"pay"});
+    EXPECT_EQ(paid.code, 0) << paid.text;
+    EXPECT_THAT(paid.text, HasSubstr("What the payroll service holds cannot be shown."));
+    EXPECT_THAT(paid.text, HasSubstr("All is sent."));
+    EXPECT_EQ(Run({"pay-vendors"}).code, 0);
+}
+
 TEST_F(Payroll, TheLatePayrollOfARestoredBackupIsNotRecreatedIfTheServiceHasPaidIt) {
     Copy("bakery.company", "unsent");
     Expect({"send"}, 0);
