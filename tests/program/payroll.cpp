@@ -106,6 +106,13 @@ TEST_F(Payroll, IsWrittenWholeOrNotAtAll) {
     EXPECT_EQ(Held().paychecks.size(), 12u);
 }
 
+TEST_F(Payroll, ASendThatCannotBeStoredSaysWhy) {
+    Sql("CREATE TRIGGER disk BEFORE UPDATE ON trans BEGIN SELECT RAISE(ABORT, 'full'); END");
+    Expect({"send"}, 1, "the company file failed: full.");
+    FreeDisk();
+    Expect({"send"}, 0, "All is sent.");
+}
+
 TEST_F(Payroll, IsNotWrittenWhileAnotherOneWaits) {
     const Outcome paid = Run({"pay"}, nowhere);
     EXPECT_EQ(paid.code, 1);
