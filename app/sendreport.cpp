@@ -138,6 +138,7 @@ void PrintDeposits(const std::vector<host::UnpaidDeposit>& deposits) {
 void PrintHoldings(const Connection& connection) {
     const auto held = connection.HoldingsToShow();
     if (!held) return;
+    Terminal().EndLine(); // reading what waits can leave a progress line
     std::cout << "\nThe payroll service now holds\n";
     const auto line = [](const char* what, const std::string& value) {
         std::printf("  %-24s %12s\n", what, value.c_str());
