@@ -5,6 +5,7 @@
 #include "app/host/catalogue.h"
 #include "app/host/channels.h"
 #include "app/host/signin.h"
+#include "app/output.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "host/corekit/inifile.h"
@@ -134,6 +135,12 @@ void SetServiceAddress(const std::string& address) {
     SetAddressSetting("AccountServiceHost", HostOf(address));
 }
 
+void TellThatNothingIsShown(const std::exception& error) {
+    LogShownText(Util::LogError, error.what());
+    std::cout << "\nWhat the payroll service holds cannot be shown. The reason is in " << state::Folder()
+              << "/payroll.log.\n";
+}
+
 } // namespace
 
 Connection::Connection()
@@ -161,16 +168,24 @@ Connection::~Connection() { current = nullptr; }
 
 const Connection* Connection::Current() { return current; }
 
-std::optional<host::ServiceHoldings> Connection::Holdings() const {
-    if (!m_local) return {};
-    const std::string userId = UserId();
-    if (!Knows(*m_local, userId)) return {};
-    return m_local->Holdings(userId);
-}
-
 std::optional<host::VendorHoldings> Connection::VendorHoldings() const {
     if (!m_local || !Knows(*m_local, UserId())) return {};
     return m_local->VendorPayments(UserId());
+}
+
+std::optional<host::ServiceHoldings> Connection::HoldingsToShow() const try {
+    if (!m_local || !Knows(*m_local, UserId())) return {};
+    return m_local->Holdings(UserId());
+} catch (const std::exception& error) {
+    TellThatNothingIsShown(error);
+    return {};
+}
+
+std::optional<host::VendorHoldings> Connection::VendorHoldingsToShow() const try {
+    return VendorHoldings();
+} catch (const std::exception& error) {
+    TellThatNothingIsShown(error);
+    return {};
 }
 
 bool Connection::SetStatus(FSFeature feature, std::int32_t status) {

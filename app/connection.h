@@ -16,9 +16,12 @@ public:
 
     static const Connection* Current(); // null if the running step has none
 
-    // Returns the local service's data for the open company; nothing if it has no account or another service is used.
-    std::optional<host::ServiceHoldings> Holdings() const;
+    // Return the local service's data for the open company; nothing if it has no account or another service is used.
     std::optional<host::VendorHoldings> VendorHoldings() const;
+    // These are for display after an exchange. If the data cannot be read, they tell the user and return nothing: the
+    // exchange itself is done, and repeating the step because of an error would pay again.
+    std::optional<host::ServiceHoldings> HoldingsToShow() const;
+    std::optional<host::VendorHoldings> VendorHoldingsToShow() const;
 
     // Sets the open company's status of either direct deposit or of the tax service at the local service. Returns false
     // when another service is used.

@@ -57,6 +57,22 @@ void WritePaychecks(const std::string& company) {
     Print(payroll, day.Date());
 }
 
+void PrintIsSaved(const std::string& company) {
+    std::cout << "The new payroll is saved. ./run send " << company << " sends it; pay would add another one.\n";
+}
+
+// Sends the payroll that was just written.
+int SendNewPayroll(const Connection& connection, const std::string& company) try {
+    host::PaychecksWereMade();
+    host::RunMessages();
+    const int result = SendWaiting(connection, company);
+    if (result != 0 && (host::UploadsInBackground() || ExistPaychecksToSend())) PrintIsSaved(company);
+    return result;
+} catch (...) {
+    PrintIsSaved(company); // the error that follows may advise to repeat the step
+    throw;
+}
+
 } // namespace
 
 int WritePayroll(const Arguments& arguments) {
@@ -74,11 +90,5 @@ int WritePayroll(const Arguments& arguments) {
     WorkersCompManager::GetInstance()->CheckWCSetup(); // the payroll follows, whether the wizard was run or not
     Terminal().CheckScript();
     WritePaychecks(company);
-    host::PaychecksWereMade();
-    host::RunMessages();
-    const int result = SendWaiting(connection, company);
-    if (result != 0 && (host::UploadsInBackground() || ExistPaychecksToSend())) {
-        std::cout << "The new payroll is saved. ./run send " << company << " sends it; pay would add another one.\n";
-    }
-    return result;
+    return SendNewPayroll(connection, company);
 }

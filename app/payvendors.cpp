@@ -80,7 +80,7 @@ bool WarnOfMissingPayments(const Connection& connection) {
 void ShowVendorChecks(const Connection& connection) {
     std::cout << "\nVendor payments and their fees\n";
     std::ranges::for_each(host::VendorChecks(), PrintCheck);
-    const auto held = connection.VendorHoldings();
+    const auto held = connection.VendorHoldingsToShow();
     if (!held) return;
     std::cout << "The payroll service pays vendors " << MoneyText(held->Paid()) << " in all, for fees of "
               << MoneyText(held->Fees()) << ".\n";

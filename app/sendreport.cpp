@@ -8,6 +8,7 @@
 #include "app/terminaldesk.h"
 #include "exchange/psstat.h"
 #include "foundation/psdates.h"
+#include "host/storehost/companyfile.h"
 #include "service/behaviours.h"
 #include "service/servicestates.h"
 
@@ -50,9 +51,11 @@ void PrintWhyHeldBack(host::HeldBack reason) {
         std::cout << "Another user is sending or changing this company's payroll. Try again when they are done.\n";
         break;
     case host::HeldBack::NotPrepared:
-        std::cout
-            << "The exchange could not be prepared: records are in use or unreadable, or no bank account is chosen "
-               "for the payroll service. Try again when no other user has the company open.\n";
+        std::cout << "The exchange could not be prepared";
+        if (!CompanyFile::LastError().empty()) std::cout << ".\n"; // the reason follows
+        else
+            std::cout << ": records are in use or unreadable, or no bank account is chosen for the payroll service. "
+                         "Try again when no other user has the company open.\n";
         break;
     case host::HeldBack::TooLate:
         const host::Payrolls unanswered = host::LateUnanswered();
@@ -83,6 +86,9 @@ void TextPrinter::operator()(const host::SendReport::Text& text) {
 
 void PrintObstacle(const host::SendReport& report) {
     PrintWhyHeldBack(report.heldBack);
+    const bool failed = !report.sent && !report.updated &&
+                        (report.heldBack == host::HeldBack::No || report.heldBack == host::HeldBack::NotPrepared);
+    if (failed && !CompanyFile::LastError().empty()) std::cout << CompanyFile::LastError() << "\n";
     if (report.status != PSStatSignOnRefused) return;
     // The program supplies the stored PIN, so trying again does not help.
     std::cout << "If the right PIN is no longer in " << Connection::PinPath()
@@ -130,8 +136,9 @@ void PrintDeposits(const std::vector<host::UnpaidDeposit>& deposits) {
 }
 
 void PrintHoldings(const Connection& connection) {
-    const auto held = connection.Holdings();
+    const auto held = connection.HoldingsToShow();
     if (!held) return;
+    Terminal().EndLine(); // reading what waits can leave a progress line
     std::cout << "\nThe payroll service now holds\n";
     const auto line = [](const char* what, const std::string& value) {
         std::printf("  %-24s %12s\n", what, value.c_str());

@@ -106,6 +106,13 @@ TEST_F(Payroll, IsWrittenWholeOrNotAtAll) {
     EXPECT_EQ(Held().paychecks.size(), 12u);
 }
 
+TEST_F(Payroll, ASendThatCannotBeStoredSaysWhy) {
+    Sql("CREATE TRIGGER disk BEFORE UPDATE ON trans BEGIN SELECT RAISE(ABORT, 'full'); END");
+    Expect({"send"}, 1, "the company file failed: full.");
+    FreeDisk();
+    Expect({"send"}, 0, "All is sent.");
+}
+
 TEST_F(Payroll, IsNotWrittenWhileAnotherOneWaits) {
     const Outcome paid = Run({"pay"}, nowhere);
     EXPECT_EQ(paid.code, 1);
@@ -234,6 +241,21 @@ TEST_F(Payroll, ALostPinIsReplacedAndADamagedAccountIsReported) {
     std::ofstream(state + "/service/" + bakeryId + ".account") << "no database";
     Expect({"pay"}, 1, "cannot read or write the company's account");
     EXPECT_THAT(Payrolls(), ElementsAre(first));
+}
+
+// After an error the user repeats the step, which would pay the next period too.
+TEST_F(Payroll, IsDoneEvenIfTheServicesDataCannotBeShown) {
+    Expect({"send"}, 0);
+    sqlite3* account = nullptr;
+    sqlite3_open((state + "/service/" + bakeryId + ".account").c_str(), &account);
+    EXPECT_EQ(sqlite3_exec(account, "UPDATE record SET text = 'damaged' WHERE kind = 2", nullptr, nullptr, nullptr),
+              SQLITE_OK);
+    sqlite3_close(account);
+    const Outcome paid = Run({"pay"});
+    EXPECT_EQ(paid.code, 0) << paid.text;
+    EXPECT_THAT(paid.text, HasSubstr("What the payroll service holds cannot be shown."));
+    EXPECT_THAT(paid.text, HasSubstr("All is sent."));
+    EXPECT_EQ(Run({"pay-vendors"}).code, 0);
 }
 
 TEST_F(Payroll, TheLatePayrollOfARestoredBackupIsNotRecreatedIfTheServiceHasPaidIt) {
