@@ -144,6 +144,11 @@ TEST_F(Verification, DisabilityAndLocalTaxesTakeTheRateOfTheirItem) {
     Correct();
     EXPECT_THAT(Booked(), ElementsAre("8/20 NY - Disability: -500 / 0 / 0", "8/20 NY - City Resident: -3126 / 0 / 0"));
     EXPECT_EQ(CTaxTable::GetTaxTable()->GetInputs().at(49), 1'000'29);
+
+    // An item without a rate of its own is taxed by the law's rate, as on a paycheck.
+    Edit<CCPayItem>(disability, [](auto& item) { item.SetDefaultAmount({}); });
+    Correct();
+    EXPECT_THAT(Booked(), ElementsAre("8/20 NY - Disability: -8503 / 0 / 0"));
 }
 
 TEST_F(Verification, PaidLeaveIsVerifiedThoughItIsNotSelfAdjusting) {
