@@ -117,6 +117,17 @@ TEST_F(Verification, EachQuarterHasItsOwnUnemploymentRate) {
     EXPECT_THAT(Booked(), ElementsAre("8/20 NY - Unemployment Company: 1000 / 0 / 0"));
 }
 
+TEST_F(Verification, AnInactiveTaxItemIsNotExpectedBesideTheOneThatReplacedIt) {
+    WorkIn(ann, newJersey);
+    Edit<CCPayItem>(newYorkSui, [&](auto& item) {
+        item.SetState(newJersey);
+        item.SetIsHidden(true);
+    });
+    Pay(ann, 7, 15, 1'000'00, {{newJerseySui, 20'00, 1'000'00}});
+    EXPECT_EQ(Correct(), nothingFound);
+    EXPECT_THAT(Booked(), IsEmpty());
+}
+
 TEST_F(Verification, DisabilityAndLocalTaxesTakeTheRateOfTheirItem) {
     const std::int32_t disability = Item("NY - Disability"), city = Item("NY - City Resident");
     CTaxTable::Fill(
