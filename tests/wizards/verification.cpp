@@ -1,4 +1,5 @@
 // Finding and correcting wrong taxes and wage bases.
+#include "app/host/taxrules.h"
 #include "app/host/wholefile.h"
 #include "host/journalengine/faults.h"
 #include "host/storehost/refuse.h"
@@ -79,6 +80,15 @@ TEST_F(Verification, CorrectsEveryCentOfEveryQuarterOnce) {
     EXPECT_EQ(Correct(), nothingFound);
     EXPECT_THAT(Booked(), IsEmpty());
     EXPECT_THAT(LogPage(), HasSubstr("No adjustments"));
+}
+
+TEST_F(Verification, ATaxPaymentReportsTheCorrectedWageBase) {
+    Pay(ann, 3, 15, 1'000'00, {{socialSecurity, -62'00, 1'000'00}, {socialSecurityCompany, 62'00, 1'200'00}});
+    Correct();
+    ASSERT_THAT(Booked(), ElementsAre("3/31 Social Security Company: 0 / -20000 / 0"));
+    const std::vector<host::Liability> due = host::DueLiabilities();
+    ASSERT_EQ(due.size(), 1u);
+    EXPECT_EQ(due[0].payment.wageBases.at(socialSecurityCompany), BalFromCents(1'000'00));
 }
 
 TEST_F(Verification, ATaxThatTheTableLacksIsReportedAsNotChecked) {
