@@ -9,6 +9,7 @@
 #include "host/recordstore/lists.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
+#include "host/wagecalc/taxtable.h"
 #include "host/wagecalc/w2totals.h"
 #include "resources/texts/mainworking.h"
 #include "resources/texts/timedloglines.h"
@@ -21,8 +22,11 @@
 
 namespace {
 
-// The rate of an employee-paid tax is negative.
+// Without a rate of its own, an item is taxed by that of its law. The rate of an employee-paid item is negative.
 BalType TaxOn(BalType wages, const CCPayItem& item, BalType rate) {
+    const CTaxTable* const table = CTaxTable::GetTaxTable();
+    BalType ofLaw;
+    if (!rate.HasValue() && table && table->GetRate(item.GetTaxLaw(), ofLaw)) return BalMultiply(wages, ofLaw);
     const BalType tax = BalMultiply(wages, rate);
     return item.GetIsEmployeeRec() ? -tax : tax;
 }

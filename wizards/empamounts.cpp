@@ -85,7 +85,10 @@ void CVfyEmpAmts::Init(const PayItems& items) {
 }
 
 bool CVfyEmpAmts::IsSubjectTo(const CCPayItem& item) const {
-    const auto isItsState = [&](StateType state) { return state != 0 && state == item.GetState(); };
+    // An inactive item was replaced by another one for the same tax. It counts only where it was booked.
+    const auto isItsState = [&](StateType state) {
+        return state != 0 && state == item.GetState() && !item.GetIsHidden();
+    };
     switch (item.GetPayItemType()) {
     case FederalTaxItem: return IsSubjectToFederalTax(m_employee, item.GetSpecial());
     case StateWithholdingItem: return isItsState(m_employee.GetSWHState());

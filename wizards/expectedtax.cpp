@@ -187,7 +187,9 @@ private:
         Give(Given::DisabilityGross, m_gross);
         Give(Given::DisabilityGrossBefore, m_grossBefore);
         Give(Given::DisabilityTaxBefore, m_taxBefore);
-        m_table.cc_setgiven_lwhratebox(Money2Str(DefaultAmount(), MoneyAsData));
+        // Without a rate of its own, the item is taxed by that of the law.
+        m_table.cc_setgiven_lwhratebox(
+            DefaultAmount().HasValue() ? Money2Str(DefaultAmount(), MoneyAsData) : Util::TString());
         m_table.cc_calcsdi();
         return OutputsUnlessAmountIsMissing();
     }

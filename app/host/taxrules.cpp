@@ -62,8 +62,7 @@ Balances BalancesBefore(DateType32 date) {
         if (query.GetInt(ItemColumn) == 0 || query.GetInt(HalfColumn) == MajorHalf) continue;
         Balance& balance = balances[DateToMonth(query.GetDateType(DateColumn))][query.GetInt(ItemColumn)];
         balance.owed -= BalToCents(query.GetBalType(AmountColumn, DQE::NoStateColumn));
-        const std::int64_t wageBase = BalToCents(query.GetBalType(WageBaseColumn, DQE::NoStateColumn));
-        balance.wageBase += query.GetInt(HalfColumn) == MinorHalf ? std::abs(wageBase) : wageBase;
+        balance.wageBase += BalToCents(query.GetBalType(WageBaseColumn, DQE::NoStateColumn));
     }
     return balances;
 }

@@ -125,6 +125,7 @@ TEST_F(Balancing, ADollarPassesAndACentMoreDoesNot) {
 
 TEST_F(Balancing, PaymentsAreExpectedByTheRateOfEachQuarter) {
     File(0, 0);
+    Edit<CCPayItem>(socialSecurityCompany, [](auto& item) { item.SetDefaultAmount({}); }); // so the law's rate counts
     const auto pay = [](DateType32 through, std::vector<BookedLine> lines) {
         Book({.payee = "", .date = DateAdd(through, 10), .lines = lines, .view = TVIEW_LIABCHECK, .thru = through});
     };

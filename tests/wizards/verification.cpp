@@ -1,4 +1,5 @@
 // Finding and correcting wrong taxes and wage bases.
+#include "app/host/taxrules.h"
 #include "app/host/wholefile.h"
 #include "host/journalengine/faults.h"
 #include "host/storehost/refuse.h"
@@ -81,6 +82,15 @@ TEST_F(Verification, CorrectsEveryCentOfEveryQuarterOnce) {
     EXPECT_THAT(LogPage(), HasSubstr("No adjustments"));
 }
 
+TEST_F(Verification, ATaxPaymentReportsTheCorrectedWageBase) {
+    Pay(ann, 3, 15, 1'000'00, {{socialSecurity, -62'00, 1'000'00}, {socialSecurityCompany, 62'00, 1'200'00}});
+    Correct();
+    ASSERT_THAT(Booked(), ElementsAre("3/31 Social Security Company: 0 / -20000 / 0"));
+    const std::vector<host::Liability> due = host::DueLiabilities();
+    ASSERT_EQ(due.size(), 1u);
+    EXPECT_EQ(due[0].payment.wageBases.at(socialSecurityCompany), BalFromCents(1'000'00));
+}
+
 TEST_F(Verification, ATaxThatTheTableLacksIsReportedAsNotChecked) {
     PayShort(ann, 7, 0);
     Pay(Hire("Bob"), 7, 15, 0, {{Item("Medicare Employee"), -14'50}});
@@ -117,6 +127,17 @@ TEST_F(Verification, EachQuarterHasItsOwnUnemploymentRate) {
     EXPECT_THAT(Booked(), ElementsAre("8/20 NY - Unemployment Company: 1000 / 0 / 0"));
 }
 
+TEST_F(Verification, AnInactiveTaxItemIsNotExpectedBesideTheOneThatReplacedIt) {
+    WorkIn(ann, newJersey);
+    Edit<CCPayItem>(newYorkSui, [&](auto& item) {
+        item.SetState(newJersey);
+        item.SetIsHidden(true);
+    });
+    Pay(ann, 7, 15, 1'000'00, {{newJerseySui, 20'00, 1'000'00}});
+    EXPECT_EQ(Correct(), nothingFound);
+    EXPECT_THAT(Booked(), IsEmpty());
+}
+
 TEST_F(Verification, DisabilityAndLocalTaxesTakeTheRateOfTheirItem) {
     const std::int32_t disability = Item("NY - Disability"), city = Item("NY - City Resident");
     CTaxTable::Fill(
@@ -144,6 +165,11 @@ TEST_F(Verification, DisabilityAndLocalTaxesTakeTheRateOfTheirItem) {
     Correct();
     EXPECT_THAT(Booked(), ElementsAre("8/20 NY - Disability: -500 / 0 / 0", "8/20 NY - City Resident: -3126 / 0 / 0"));
     EXPECT_EQ(CTaxTable::GetTaxTable()->GetInputs().at(49), 1'000'29);
+
+    // An item without a rate of its own is taxed by the law's rate, as on a paycheck.
+    Edit<CCPayItem>(disability, [](auto& item) { item.SetDefaultAmount({}); });
+    Correct();
+    EXPECT_THAT(Booked(), ElementsAre("8/20 NY - Disability: -8503 / 0 / 0"));
 }
 
 TEST_F(Verification, PaidLeaveIsVerifiedThoughItIsNotSelfAdjusting) {
