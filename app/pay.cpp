@@ -51,9 +51,14 @@ void WritePaychecks(const std::string& company) {
     const host::CheckedPayDate day(host::NextPayDate()); // other users can write while the user is asked
     Terminal().CheckScript();
     if (!day.Result()) Fail("The payroll cannot be dated " + DayText(day.Date()) + ". " + day.Result().reason);
+    const DateType32 unrecorded = host::UnrecordedPeriodEnd();
     const host::NewPayroll payroll = host::WriteNextPayroll(day);
     if (payroll.depositsNotActive) Fail(payroll.failure + " Confirm the bank account first: " + EnrolCommand(company));
     if (!payroll.failure.empty()) Fail(payroll.failure);
+    if (!unrecorded.IsZero()) {
+        std::cout << "The payroll service has paid the period that ends on " << DayText(unrecorded)
+                  << ", which this company file lacks. The new payroll is for the next period.\n";
+    }
     Print(payroll, day.Date());
 }
 

@@ -46,10 +46,10 @@ host::SendReport Update() {
 bool CatchUp() {
     const ReadWatch reads;
     const host::MissingPayrollWatch missing;
-    const bool updated = Update().updated;
+    const host::SendReport update = Update();
     if (reads.Failed()) throw ReadFailure("What waits to be sent");
-    if (!updated) return false;
-    if (!missing.ServiceHadMore()) return true;
+    if (!update.updated) return false;
+    if (!update.lacksVoid && !missing.ServiceHadMore()) return true;
     PrintServiceHadMorePayroll();
     return false;
 }

@@ -1,6 +1,7 @@
 #include "app/host/paydates.h"
 
 #include "app/host/paycheckquery.h"
+#include "app/host/unrecordedpayroll.h"
 #include "foundation/psdates.h"
 #include "service/serviceutils.h"
 
@@ -42,7 +43,12 @@ DateType32 NewestPayDate() {
     return rows::Run(query) ? query.GetDateType(0) : DateType32();
 }
 
-DateType32 NewestPayPeriodEnd() { return NewestOfPaid(Col::PayPeriodEnd); }
+DateType32 NewestPayPeriodEnd() { return std::max(NewestOfPaid(Col::PayPeriodEnd), ReadUnrecordedPayroll().periodEnd); }
+
+DateType32 UnrecordedPeriodEnd() {
+    const DateType32 end = ReadUnrecordedPayroll().periodEnd;
+    return end > NewestOfPaid(Col::PayPeriodEnd) ? end : DateType32();
+}
 
 DateType32 BusinessDayFrom(DateType32 day) {
     while (!DateIsBusinessDay(day)) day = IncDate(day);
@@ -54,7 +60,8 @@ DateType32 FirstDateInTime() { return PSNextBusinessDay(static_cast<std::int16_t
 DateType32 SoonestPayDate() { return FreeBusinessDayFrom(EarliestPayDate()); }
 
 DateType32 NextPayDate() {
-    return FreeBusinessDayFrom(std::max(DateAdd(NewestOfPaid(Col::Date), daysBetweenPayrolls), EarliestPayDate()));
+    const DateType32 newest = std::max(NewestOfPaid(Col::Date), ReadUnrecordedPayroll().payDate);
+    return FreeBusinessDayFrom(std::max(DateAdd(newest, daysBetweenPayrolls), EarliestPayDate()));
 }
 
 } // namespace host

@@ -4,14 +4,17 @@
 
 namespace host {
 
-DateType32 NewestPayDate();      // zero when there are no paychecks
-DateType32 NewestPayPeriodEnd(); // of the paychecks that are not void; zero when there are none
+DateType32 NewestPayDate(); // zero when there are no paychecks
+// Of the paychecks that are not void, with those that only the service has (unrecordedpayroll.h); zero when there are
+// none.
+DateType32 NewestPayPeriodEnd();
+DateType32 UnrecordedPeriodEnd(); // the same date if only the service has the paychecks of that period, else zero
 
 DateType32 BusinessDayFrom(DateType32 day); // that day, or the next business day
 DateType32 FirstDateInTime();               // the first pay date that the service can still meet
 
 // A business day without a payroll, at least a week from today and in time for the service.
 DateType32 SoonestPayDate();
-DateType32 NextPayDate(); // also at least two weeks after the newest one that is not void
+DateType32 NextPayDate(); // also at least two weeks after the newest one that is not void, here or at the service
 
 } // namespace host

@@ -1,9 +1,11 @@
 #include "app/host/sendcenter.h"
 
+#include "app/host/unrecordedpayroll.h"
 #include "efile/vendordatarequestsummary.h"
 #include "exchange/ofxqueue.h"
 #include "exchange/onlinepayroll.h"
 #include "exchange/payrolldatarequestsummary.h"
+#include "exchange/payrollupdateresponsesummary.h"
 #include "exchange/payrollwarningmessagehandler.h"
 #include "foundation/ddsendhelper.h"
 #include "host/corekit/text.h"
@@ -53,12 +55,19 @@ public:
         COnlineFeatureSendStatus::Init(); // a direct deposit that is too old has switched the exchange off
         COnlineFeatureSendStatus::SetShowDD4VInSendCenter(0); // an update pays nobody
         EnableRequest(COnlineSendManager::PayrollData, false);
-        m_report.updated = GoOnline() && !GetItemOfType(COnlineSendManager::PayrollUpdate);
+        const bool applied = GoOnline() && !GetItemOfType(COnlineSendManager::PayrollUpdate);
+        m_report.updated = applied && m_unrecordedIsStored;
+        if (applied && !m_unrecordedIsStored) m_report.heldBack = HeldBack::NotPrepared;
         return Finished();
     }
 
     // The response texts are available only during this call.
     bool OnResponseDataChanged(ItemType group, ItemType detail, std::int16_t index) override {
+        if (detail == COnlineSendManager::PayrollUpdate && index == 0) {
+            const auto response = GetItemOfType(group)->GetResponseSummary();
+            m_unrecordedIsStored = StoreUnrecordedPayroll(
+                static_cast<const CPayrollUpdateResponseSummary&>(*response), m_report.lacksVoid);
+        }
         const std::string summary = GetResponseSummary(group, detail, index);
         if (summary.empty() || summary == "GetResponseSummary(?)") return false;
         const std::string text = GetResponseDetail(group, detail, index);
@@ -151,6 +160,7 @@ private:
     }
 
     SendReport m_report;
+    bool m_unrecordedIsStored = true; // false if the update's response could not be evaluated
     std::function<void(const SendReport::Text&)> m_show;
 };
 
@@ -169,9 +179,10 @@ void ShowWarning(const SendReport::Text& warning) {
 }
 
 // Tells the user if the lock is refused. That also happens without another user, if the lock file is unusable.
-HeldBack TakePayrollLock(VXPLock& lock) {
+HeldBack BeginExchange(VXPLock& lock) {
     LockReturnInfoType refusal;
-    if (lock.LockFeature(&refusal, /*warnUser=*/true)) return HeldBack::No;
+    if (lock.LockFeature(&refusal, /*warnUser=*/true))
+        return PrepareForUnrecordedPayroll() ? HeldBack::No : HeldBack::NotPrepared;
     return refusal.lockStatus == RECORD_IN_USE ? HeldBack::OtherUser : HeldBack::NotPrepared;
 }
 
@@ -186,7 +197,7 @@ void MarkNextBatches() {
 
 SendReport SendPayroll(std::function<void(const SendReport::Text&)> show) {
     VXPLock lock; // blocks other users' sends until this one ends
-    if (const HeldBack reason = TakePayrollLock(lock); reason != HeldBack::No) return {.heldBack = reason};
+    if (const HeldBack reason = BeginExchange(lock); reason != HeldBack::No) return {.heldBack = reason};
     MarkPendingData();
     const SendReport report = SendCenter(std::move(show)).Run(); // its destructor frees the queue and the record locks
     lock.UnlockFeature();
@@ -196,7 +207,7 @@ SendReport SendPayroll(std::function<void(const SendReport::Text&)> show) {
 
 SendReport GetUpdate(std::function<void(const SendReport::Text&)> show) {
     VXPLock lock;
-    if (const HeldBack reason = TakePayrollLock(lock); reason != HeldBack::No) return {.heldBack = reason};
+    if (const HeldBack reason = BeginExchange(lock); reason != HeldBack::No) return {.heldBack = reason};
     return SendCenter(std::move(show)).RunUpdate();
 }
 

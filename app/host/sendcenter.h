@@ -23,8 +23,9 @@ struct SendReport {
         // The confirmation of the payroll repeats the request.
         enum Kind : std::uint8_t { Other, Request, Confirmation, VendorConfirmation } kind = Other;
     };
-    bool sent = false;    // the service has the payroll data
-    bool updated = false; // of GetUpdate: the company file has the service's changes
+    bool sent = false;      // the service has the payroll data
+    bool updated = false;   // of GetUpdate: the company file has the service's changes
+    bool lacksVoid = false; // the service has voided a paycheck that is not void in the company file
     HeldBack heldBack = HeldBack::No;
     std::int32_t status = 0; // a PSStatErrCode; PSStatNothing = the exchange did not begin
     std::string message;     // the status text for the user

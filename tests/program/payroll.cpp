@@ -24,11 +24,12 @@ public:
     Payroll() { EXPECT_EQ(Run({"update"}).code, 0); }
 
     // "pay date: period x paychecks" of the payrolls that the service has or is to get.
-    Arguments Payrolls() const {
+    Arguments Payrolls(const std::string& company = "bakery") const {
         const auto day = [](const std::string& column) { return column + " / 256 % 256, " + column + " % 256, "; };
-        return Sql("SELECT printf('%d/%d: %d/%d-%d/%d x%d', " + day("date") + day("payPeriodBegin") +
-                   day("payPeriodEnd") + "count(*)) FROM trans WHERE view = 20 AND payrollServiceID > 0 " +
-                   "GROUP BY date, payPeriodEnd");
+        return Sql(
+            "SELECT printf('%d/%d: %d/%d-%d/%d x%d', " + day("date") + day("payPeriodBegin") + day("payPeriodEnd") +
+                "count(*)) FROM trans WHERE view = 20 AND payrollServiceID > 0 " + "GROUP BY date, payPeriodEnd",
+            company);
     }
 
     // How many of these paychecks are checks over an amount.
@@ -223,6 +224,45 @@ TEST_F(Payroll, ABackupRestoredOnAnotherComputerPaysNoPeriodAgain) {
     Expect({"pay"}, 0, "All is sent.");
     EXPECT_THAT(Payrolls(), ElementsAre(first, "3/25: 3/7-3/20 x6", "4/8: 3/21-4/3 x6"));
     EXPECT_EQ(Held().paychecks.size(), 18u);
+}
+
+TEST_F(Payroll, ABackupRestoredWithDirectDepositAlonePaysNoPeriodAgain) {
+    for (std::int32_t page = 0; page < 2; ++page) Pipe({"enrol", "direct-deposit", "florist"}, "page\n1\n");
+    const Arguments pay{"pay", "florist"};
+    const auto restore = [this](const char* backup) {
+        Copy(backup, "florist.company");
+        fs::remove_all(state + "/SharedInfo");
+    };
+    Expect(pay, 0);
+    Copy("florist.company", "backup");
+    Expect(pay, 0);
+    const std::string kept = "3/25: 3/7-3/20 x2";
+    EXPECT_THAT(Payrolls("florist"), ElementsAre(kept, "4/8: 3/21-4/3 x2"));
+
+    restore("backup");
+    Expect(pay, 1, "had payroll that this company file lacked");
+    Expect(pay, 0, "has paid the period that ends on 04/03/2025");
+    EXPECT_THAT(Payrolls("florist"), ElementsAre(kept, "4/22: 4/4-4/17 x2"));
+
+    restore("backup");
+    Sql("CREATE TRIGGER disk BEFORE INSERT ON preference WHEN NEW.name LIKE 'UNRECORDED%' "
+        "BEGIN SELECT RAISE(ABORT, 'full'); END",
+        "florist");
+    Expect(pay, 1, "No new payroll was written."); // the service has given the file its new token
+    Sql("DROP TRIGGER disk", "florist");
+    Expect(pay, 0, "has paid the period that ends on 04/17/2025");
+    EXPECT_THAT(Payrolls("florist"), ElementsAre(kept, "5/6: 4/18-5/1 x2"));
+
+    Copy("florist.company", "backup");
+    const Arguments newest = Sql("SELECT max(rec) FROM trans WHERE view = 20 AND payrollServiceID > 0", "florist");
+    const auto repeatVoid = [&] {
+        Pipe({"void", newest.at(0), "florist"}, "form 32510\ntick 29747\npress OK\nform 30807\npress OK\n");
+        Expect({"send", "florist"}, 0, "All is sent.");
+    };
+    repeatVoid();
+    restore("backup");
+    Expect(pay, 1, "had payroll that this company file lacked");
+    repeatVoid();
 }
 
 TEST_F(Payroll, AnUpdateBeforeTheFirstPaycheckIsNotTakenForARestoredBackup) {
