@@ -254,7 +254,7 @@ bool CPayrollDataQueueItem::ValidateResponse(bool& serverError) {
     const OEStatus* const status = UsableStatus(transaction->GetStatus());
     if (!status) return RecordResponse(PSKindPayrollData, PSStatNotProcessed);
     if (status->GetSeverity() != OESeverityInfo) {
-        serverError = true;
+        serverError = status->GetSeverity() == OESeverityError; // with a warning the service may have taken the data
         RecordResponse(PSKindPayrollData,
                        status->ValidateTag(OE_ID_CODE) ? PSStatusLog::MapOFXStatusToPSStat(status->GetCode())
                                                        : PSStatRequestRefused,

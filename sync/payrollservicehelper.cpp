@@ -120,6 +120,12 @@ bool VoidWaitsForTaxService(TransTag& stored) {
            WendraTargEverAcked(own) && TaxServiceIsActive();
 }
 
+// Whether a new date moves a paycheck into the quarters whose taxes the service pays, or out of them.
+bool MovesAcrossServiceStart(CPayrollTransaction& paycheck, DateType32 date) {
+    const TransTag* const stored = StoredRecord(&paycheck);
+    return stored && PSIsInOnServiceQtr(stored->GetTarget(0)->GetDate()) != PSIsInOnServiceQtr(date);
+}
+
 // Applies to a stored transaction that the service has and that the restrictions protect.
 bool IsProtected(CPayrollTransaction* transaction) {
     return DoRestrictionsApply(RestrictIfEitherActive, false) &&
@@ -163,12 +169,15 @@ std::int32_t CPayrollServiceHelper::SetDataBeforeRecord() try {
 
 bool CPayrollServiceHelper::Mark(DateType32 date, bool directDeposit) {
     CPayrollTransaction& transaction = *m_pTransaction;
+    const bool isPaycheck = IsPaycheckView(transaction.GetView());
     if (transaction.GetPayrollServiceID() == 0) {
         if (!GiveID(date, directDeposit)) return false;
     } else {
+        if (isPaycheck && transaction.GetPayrollEverSent() == NeverSent && MovesAcrossServiceStart(transaction, date))
+            transaction.SetOnService(PSIsInOnServiceQtr(date) || directDeposit);
         TransTag* current = transaction.GetTEditHandle()->GetTrans();
         // The log cannot tell kinds of transactions apart: a voided payment would be advised as more tax.
-        const bool voidsPaycheck = IsPaycheckView(transaction.GetView()) && WendraIsVoid(current, VoidAmountsOnly);
+        const bool voidsPaycheck = isPaycheck && WendraIsVoid(current, VoidAmountsOnly);
         if (voidsPaycheck && WendraTargEverAcked(current->GetTarget(0)) && SaveVoidInfo() < 0) return false;
     }
     if (!PayrollServiceDownloadingData()) transaction.SetOnlineState(ONLINE_TO_SEND);

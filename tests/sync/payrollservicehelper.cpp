@@ -107,6 +107,24 @@ TEST_F(Hooks, IDsAndMarksFollowTheTaxService) {
     EXPECT_EQ(paycheck->GetOnlineState(), ONLINE_NOT_TO_SEND);
 }
 
+// A late payroll may be sent in the next quarter, in which the service pays the taxes.
+TEST_F(Hooks, AnUnsentPaycheckThatMovesAcrossTheStartOfTheTaxServiceFollowsIt) {
+    TaxServiceSince({8, 15, 2025});
+    const std::uint32_t record = First(TVIEW_PAYCHECK, byCheck);
+    const auto isOnServiceAfterMoveTo = [&](DateType32 date) {
+        const auto paycheck = Open<CPaycheck>(record);
+        paycheck->SetDate(date);
+        EXPECT_EQ(Hook(*paycheck), 0);
+        EXPECT_EQ(paycheck->Save(), 0);
+        return paycheck->GetOnService();
+    };
+    EXPECT_FALSE(isOnServiceAfterMoveTo({6, 30, 2025}));
+    EXPECT_TRUE(isOnServiceAfterMoveTo({7, 2, 2025}));
+    EXPECT_FALSE(isOnServiceAfterMoveTo({6, 27, 2025}));
+    RunSql("UPDATE trans SET payrollEverSent = 1 WHERE rec = ?", std::int64_t{record});
+    EXPECT_FALSE(isOnServiceAfterMoveTo({7, 2, 2025})); // the service has it as it was
+}
+
 TEST_F(Hooks, OnlyDepositsHaveTheDepositMemo) {
     DepositOnly();
     const auto deposit = Open<CPaycheck>(First(TVIEW_PAYCHECK, byDeposit));

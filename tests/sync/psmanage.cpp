@@ -259,6 +259,15 @@ TEST_F(WholeSend, PaychecksWithoutAReplyCountAsSentAndAreResentAsNew) {
     EXPECT_EQ(deletion(), 0);
 }
 
+// The next update shows what has become of the data.
+TEST_F(WholeSend, AWarningInPlaceOfASuccessIsNoRefusal) {
+    const std::int64_t waiting = Waiting();
+    service.dataStatus = "<CODE>0<SEVERITY>1";
+    EXPECT_NE(Send(), "");
+    EXPECT_FALSE(succeeded);
+    EXPECT_EQ(CountTrans("view = 20 AND onlineState = 1 AND payrollEverSent = 2"), waiting);
+}
+
 TEST_F(WholeSend, NothingIsPostedIfTheEverSentFlagCannotBeStored) {
     Statement("CREATE TRIGGER full BEFORE UPDATE ON trans WHEN new.rec = " +
               std::to_string(QueryInt("SELECT max(rec) FROM trans WHERE onlineState = 1")) +
