@@ -279,6 +279,7 @@ std::unique_ptr<CPaycheck> CopyPaycheck(std::uint32_t transaction, std::unique_p
     TransRecord& head = to.GetMaster()->Fields();
     head = from.GetMaster()->Fields();
     head.timeStamp = head.modTime = 0;
+    if (!head.document.empty()) head.toBePrinted = true; // a check: it gets its number when it is printed
     head.document.clear();
     head.isVoid = head.cancelledRun = false;
     head.onlineState = ONLINE_NOT_TO_SEND;

@@ -155,6 +155,11 @@ TEST_F(Edits, ACopiedPaycheckIsNewToTheService) {
     EXPECT_EQ(Number("SELECT sum(b.ytdBefore - a.ytdBefore - a.amount)" + lines + " AND a.hours NOT NULL"), 0);
 }
 
+TEST_F(Edits, OnlyTheCopyOfACheckIsToBePrinted) {
+    EXPECT_TRUE(host::CopyPaycheck(Find(ONLINE_TO_SEND, "document <> ''"))->GetToBePrinted());
+    EXPECT_FALSE(host::CopyPaycheck(ByDeposit())->GetToBePrinted());
+}
+
 TEST_F(Edits, APaycheckCannotMoveToAnotherQuarter) {
     MarkAllAsSent();
     const std::unique_ptr<CPaycheck> paycheck = Open(ByDeposit() ? ByDeposit() : Find(ONLINE_SENT));
