@@ -269,6 +269,7 @@ EditResult DeleteTransaction(CPayrollTransaction& transaction) {
 }
 
 std::unique_ptr<CPaycheck> CopyPaycheck(std::uint32_t transaction, std::unique_ptr<TXNConfirm> confirm) {
+    const ReadWatch reads; // a line whose payroll item cannot be read would not count as pay or tax
     std::unique_ptr<CPaycheck> copy;
     TransTag from;
     if (!TransTag::ReadTrans(transaction, &from) || from.GetMaster()->Fields().view != TVIEW_PAYCHECK ||
@@ -293,7 +294,7 @@ std::unique_ptr<CPaycheck> CopyPaycheck(std::uint32_t transaction, std::unique_p
     }
     HelperFor(*copy)->FillInTxn(&from);
     copy->GetNumPayLines(CPaycheck::hourlyLines); // from now on the lines belong to the paycheck
-    return copy;
+    return reads.Failed() ? nullptr : std::move(copy);
 }
 
 void PaychecksWereMade() {
