@@ -8,6 +8,7 @@
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/postings/paycheck.h"
+#include "host/storehost/failedreads.h"
 #include "service/servicestates.h"
 
 #include <map>
@@ -83,16 +84,17 @@ std::vector<UnpaidDeposit> WaitingDeposits() {
 }
 
 EditResult PayByCheck(std::uint32_t record) {
+    const EditResult notRead{EditOutcome::Failed, 0, "A paycheck could not be read."};
+    const ReadWatch reads; // a deposit whose payroll item cannot be read would stay
     std::unique_ptr<CPaycheck> paycheck;
-    if (CPaycheck::Create(record, nullptr, paycheck) < 0) {
-        return {EditOutcome::Failed, 0, "A paycheck could not be read."};
-    }
+    if (CPaycheck::Create(record, nullptr, paycheck) < 0) return notRead;
     const WriteLockGuard lock(*paycheck);
     if (!lock) return {EditOutcome::InUse, 0, "Another user is changing a paycheck."};
     TransTag& trans = *paycheck->GetTEditHandle()->GetTrans();
     for (std::int32_t i = trans.GetNumTargets(); i > 0; --i) {
         if (trans.GetTarget(i)->GetPayItem().IsDirDep()) trans.DeleteOne(i);
     }
+    if (reads.Failed()) return notRead;
     paycheck->GetAccountLine().SetAllAmounts(BalancingAmount(trans));
     paycheck->GetAccountLine().SetCleared(LINE_NOT_CLEARED);
     paycheck->SetToBePrinted(true);

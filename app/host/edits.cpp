@@ -269,6 +269,7 @@ EditResult DeleteTransaction(CPayrollTransaction& transaction) {
 }
 
 std::unique_ptr<CPaycheck> CopyPaycheck(std::uint32_t transaction, std::unique_ptr<TXNConfirm> confirm) {
+    const ReadWatch reads; // a line whose payroll item cannot be read would not count as pay or tax
     std::unique_ptr<CPaycheck> copy;
     TransTag from;
     if (!TransTag::ReadTrans(transaction, &from) || from.GetMaster()->Fields().view != TVIEW_PAYCHECK ||
@@ -279,6 +280,7 @@ std::unique_ptr<CPaycheck> CopyPaycheck(std::uint32_t transaction, std::unique_p
     TransRecord& head = to.GetMaster()->Fields();
     head = from.GetMaster()->Fields();
     head.timeStamp = head.modTime = 0;
+    if (!head.document.empty()) head.toBePrinted = true; // a check: it gets its number when it is printed
     head.document.clear();
     head.isVoid = head.cancelledRun = false;
     head.onlineState = ONLINE_NOT_TO_SEND;
@@ -292,7 +294,7 @@ std::unique_ptr<CPaycheck> CopyPaycheck(std::uint32_t transaction, std::unique_p
     }
     HelperFor(*copy)->FillInTxn(&from);
     copy->GetNumPayLines(CPaycheck::hourlyLines); // from now on the lines belong to the paycheck
-    return copy;
+    return reads.Failed() ? nullptr : std::move(copy);
 }
 
 void PaychecksWereMade() {

@@ -119,13 +119,21 @@ void ConnectCommands() {
     OnOpenSendCenter([] { ExecuteCommand(CCommandAndArgs("vxw:update_service")); });
 }
 
+// Returns false when nothing is left. Work that fails is not repeated, and must not keep the company open.
+bool EndNextWork() try {
+    MessageQueue::RunWaiting(); // a window that has just been opened is shown from here
+    GetDesk().CloseWindows({});
+    return MessageQueue::RunWaiting() && (RunNextSequenced() || RunNextDelayed());
+} catch (const std::exception& error) {
+    Log::Error("Work that waited for the end of the company failed: %s", error.what());
+    return true;
+}
+
 // Windows are closed before each deferred message: they may hold locks on the file, and closing one may post work that
 // must not meet the next company.
 void EndPendingWork() {
-    do {
-        MessageQueue::RunWaiting(); // a window that has just been opened is shown from here
-        GetDesk().CloseWindows({});
-    } while (MessageQueue::RunWaiting() && (RunNextSequenced() || RunNextDelayed()));
+    while (EndNextWork()) {
+    }
 }
 
 } // namespace

@@ -176,8 +176,9 @@ void CCalcPayrollTransaction::ReadLines() {
     }
 }
 
-// All changes to the items are already in the record, possibly merged with what others stored. After a merge a changed
-// item is booked again, because another user may have turned its pair into a single line.
+// The changes to the items are already in the record, possibly merged with what others stored. Only an item whose
+// booking failed keeps its change until it can be booked, unless the transaction is void. After a merge a changed item
+// is booked again, because another user may have turned its pair into a single line.
 void CCalcPayrollTransaction::Loaded(bool asStored) {
     if (!m_read) return;
     const TransTag& trans = m_edit->Current();
@@ -190,14 +191,15 @@ void CCalcPayrollTransaction::Loaded(bool asStored) {
             continue;
         }
         const LineRecord* stored = isNew ? nullptr : &trans.GetTarget(IndexOf(trans, line->keys[0]))->Fields();
-        if (stored && stored->payItem != 0) {
+        const bool isPending = !asStored && !IsVoid() && line->NeedsBooking();
+        if (stored && stored->payItem != 0 && !isPending) {
             ReadItem(*stored, *line->item);
             line->snapshot = LineOf(*line->item);
         }
         if (asStored && std::exchange(line->changed, false)) {
             m_onRollback.Add([saved = line.get()] { saved->changed = true; });
         }
-        line->rebook = line->changed;
+        line->rebook = line->changed || isPending;
         m_lines.push_back(std::move(line));
     }
     ReadLines(); // picks up the lines that others added

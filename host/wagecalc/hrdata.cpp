@@ -3,6 +3,7 @@
 #include "host/hostbase/texts.h"
 
 #include <cstring>
+#include <iterator>
 
 const RecordTable<HrData>& HrData::Table() {
     static const RecordTable<HrData> table("employee_hr", {FieldOf("bytes", &HrData::bytes)});
@@ -11,7 +12,12 @@ const RecordTable<HrData>& HrData::Table() {
 
 namespace {
 const bool known = (HrData::Table(), true);
-}
+
+// Where the fields of the block begin, in the order of the data dictionary's positions, and the end of the last one.
+constexpr std::size_t fieldStarts[] = {
+    0,   8,   12,  16,  20,  24,  28,  36,  78,  120, 142, 164, 196, 228, 270, 367, 399,  431,
+    473, 548, 552, 556, 560, 564, 568, 572, 576, 580, 584, 588, 592, 596, 600, 624, 2504, sizeof(HrData)};
+} // namespace
 
 const HrData& HrPart::Get() const {
     if (m_now.empty()) {
@@ -56,13 +62,16 @@ std::uint32_t HrPart::ReadNext(std::uint32_t, const char*) {
     return 0; // this table is never iterated
 }
 
+// Merges whole fields: a text must not mix the letters of two users.
 bool HrPart::Refresh(std::uint32_t record) {
     if (m_read.empty()) return Read(record);
     HrData fresh;
     HrData::Table().Load(record, fresh);
-    std::array<char, sizeof(HrData)>& mine = m_now.front().bytes;
-    for (std::size_t i = 0; i < mine.size(); ++i) {
-        if (mine[i] == m_read.front().bytes[i]) mine[i] = fresh.bytes[i];
+    for (std::size_t i = 1; i < std::size(fieldStarts); ++i) {
+        const std::size_t start = fieldStarts[i - 1], size = fieldStarts[i] - start;
+        char* const mine = m_now.front().bytes.data() + start;
+        if (std::memcmp(mine, m_read.front().bytes.data() + start, size) == 0)
+            std::memcpy(mine, fresh.bytes.data() + start, size);
     }
     m_read.front() = fresh;
     return true;

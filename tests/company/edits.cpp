@@ -3,6 +3,7 @@
 
 #include "app/example/example.h"
 #include "app/example/services.h"
+#include "app/host/deposits.h"
 #include "app/host/host.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/psidshared.h"
@@ -153,6 +154,27 @@ TEST_F(Edits, ACopiedPaycheckIsNewToTheService) {
     EXPECT_EQ(Number("SELECT count(*)" + lines + " AND a.amount = b.amount"),
               Number("SELECT count(*) FROM line WHERE trans = " + before));
     EXPECT_EQ(Number("SELECT sum(b.ytdBefore - a.ytdBefore - a.amount)" + lines + " AND a.hours NOT NULL"), 0);
+}
+
+TEST_F(Edits, OnlyTheCopyOfACheckIsToBePrinted) {
+    EXPECT_TRUE(host::CopyPaycheck(Find(ONLINE_TO_SEND, "document <> ''"))->GetToBePrinted());
+    EXPECT_FALSE(host::CopyPaycheck(ByDeposit())->GetToBePrinted());
+}
+
+TEST_F(Edits, NoDepositStaysInACheckBecauseItCannotBeRead) {
+    const std::uint32_t paycheck = ByDeposit();
+    const std::string deposit = " FROM line WHERE ddAccountNumber <> '' AND trans = " + std::to_string(paycheck);
+    const auto item = static_cast<std::uint32_t>(Number("SELECT min(payItem)" + deposit));
+    Refuse(StoreOperation::Read, {.table = "pay_item", .record = item});
+    EXPECT_EQ(host::PayByCheck(paycheck).outcome, EditOutcome::Failed);
+    EXPECT_TRUE(host::PayByCheck(paycheck));
+    EXPECT_EQ(Number("SELECT count(*)" + deposit), 0);
+}
+
+TEST_F(Edits, APaycheckIsNotCopiedWhileAPayrollItemCannotBeRead) {
+    Refuse(StoreOperation::Read, {.table = "pay_item"});
+    EXPECT_FALSE(host::CopyPaycheck(ByDeposit()));
+    EXPECT_TRUE(host::CopyPaycheck(ByDeposit()));
 }
 
 TEST_F(Edits, APaycheckCannotMoveToAnotherQuarter) {

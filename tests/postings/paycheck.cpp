@@ -143,6 +143,16 @@ TEST_F(Checks, LineWhoseItemCannotBeReadIsNotBookedAsSomethingElse) {
     EXPECT_EQ(ReadStored(check->GetRecNum()).GetTarget(9)->GetMinorPayItem(), 1);
 }
 
+TEST_F(Checks, AChangeIsSavedEvenIfItsAccountCannotBeReadAtFirst) {
+    std::unique_ptr<CPaycheck> check = New(may);
+    EXPECT_EQ(check->GetAmount(), BalFromCents(-65'000));
+    check->GetPayLine(CPaycheck::depositLines, 0)->amount = BalFromCents(-30'000);
+    Refuse(StoreOperation::Read, {.table = "account"});
+    ASSERT_EQ(check->Save(), 0);
+    EXPECT_FALSE(HasRefusals());
+    EXPECT_EQ(ReadStored(check->GetRecNum()).GetTarget(0)->GetAmount(), BalFromCents(-55'000));
+}
+
 TEST_F(Checks, LockHeldTwiceInOneProcessLosesNothing) {
     std::unique_ptr<CPaycheck> check = New(may);
     ASSERT_TRUE(check->AcquireWriteLock());

@@ -104,6 +104,18 @@ TEST_F(Closing, WindowsAreClosedBeforeAndAfterTheWorkThatWaits) {
     EXPECT_TRUE(desk.windows.empty());
 }
 
+TEST_F(Closing, WorkThatFailsKeepsNeitherTheRestNorTheFileOpen) {
+    std::int32_t runs = 0;
+    SetHostCommand("vxw:failing", [&](const CArguments&, const VXCommandMap*) -> std::int32_t {
+        ++runs;
+        throw std::runtime_error("It fails.");
+    });
+    for (std::int32_t i = 0; i < 2; ++i) ExecuteCommandDelayed(CCommandAndArgs("vxw:failing"));
+    EXPECT_NO_THROW(host::CloseCompany());
+    EXPECT_EQ(runs, 2);
+    EXPECT_FALSE(CompanyFile::Active());
+}
+
 TEST_F(Closing, NoCommandOfTheLibraryOutlivesIt) {
     for (const bool running : {true, false}) {
         for (const char* name : {"vxw:workers_comp_setup", "vxw:process_payroll_usage_data"})

@@ -107,6 +107,7 @@ TEST_F(EmployeeTest, TwoObjectsOfOneEmployeeKeepEachOthersChanges) {
     mine.SetHrJobTitle("Baker");
     mine.SetPayPeriod(52);
     std::copy_n("Bob", 4, static_cast<char*>(theirs.GetHrData()) + 36); // emergency name 1
+    theirs.SetHrJobTitle("Manager");                                    // mine replaces it as a whole
     theirs.SetStateWorked(ohio);
     ASSERT_TRUE(theirs.WriteToDisk(WriteChanged));
     ASSERT_TRUE(mine.AcquireWriteLock());
