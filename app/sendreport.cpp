@@ -129,6 +129,13 @@ void PrintDeposits(const std::vector<host::UnpaidDeposit>& deposits) {
     }
 }
 
+void PrintVoidedTooLate(const std::vector<host::UnpaidDeposit>& deposits) {
+    for (const host::UnpaidDeposit& deposit : deposits) {
+        std::cout << "The void of " << DayText(deposit.date) << " for " << deposit.employee
+                  << " came too late to stop the direct deposit, which is still paid.\n";
+    }
+}
+
 void PrintHoldings(const Connection& connection) {
     const auto held = connection.Holdings();
     if (!held) return;
