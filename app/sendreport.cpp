@@ -131,8 +131,8 @@ void PrintDeposits(const std::vector<host::UnpaidDeposit>& deposits) {
 
 void PrintVoidedTooLate(const std::vector<host::UnpaidDeposit>& deposits) {
     for (const host::UnpaidDeposit& deposit : deposits) {
-        std::cout << "The void of " << DayText(deposit.date) << " for " << deposit.employee
-                  << " came too late to stop the direct deposit, which is still paid.\n";
+        std::cout << "The void of " << deposit.employee << "'s paycheck of " << DayText(deposit.date)
+                  << " came too late to stop the direct deposit. The employee has the money or still gets it.\n";
     }
 }
 
