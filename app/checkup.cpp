@@ -2,6 +2,7 @@
 #include "app/checkup.h"
 
 #include "app/correct.h"
+#include "app/enrol.h"
 #include "app/host/host.h"
 #include "app/host/paycheckquery.h"
 #include "app/state.h"
@@ -137,6 +138,7 @@ void PrintRemedy(const std::string& company) {
 int RunCheckup(const Arguments& arguments) {
     const std::string company = OnlyCompany("checkup", arguments);
     const state::Session session(company);
+    RequireReadableService();
     if (!CTaxTable::GetTaxTable()) throw NoTaxTable();
     const std::int32_t newestLine = NewestAdjustmentLine();
     if (!Terminal().IsAnybodyThere()) {

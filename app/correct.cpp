@@ -1,5 +1,6 @@
 #include "app/correct.h"
 
+#include "app/enrol.h"
 #include "app/host/host.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
@@ -37,6 +38,7 @@ bool PrintLeftOver(const CWizPayDiag& checkup) {
 
 int CorrectTaxes(const Arguments& arguments) {
     const state::Session session(OnlyCompany("correct", arguments));
+    RequireReadableService();
     VXPLock lock;
     if (!lock.LockFeature(nullptr, true)) return 1;
     if (TaxServiceIsActive()) { // adjustments are never sent, so the service's figures would differ

@@ -95,6 +95,12 @@ bool LacksDirectDeposit(const Enrolment& enrolment, const std::string& company) 
 
 } // namespace
 
+void RequireReadableService() {
+    const ReadWatch reads;
+    WhatClassicService();
+    if (reads.Failed()) throw ReadFailure("The company's payroll service");
+}
+
 std::string EnrolCommand(const std::string& company) { return "./run enrol direct-deposit " + company; }
 
 void RequireEnrolment(const std::string& company) {
@@ -109,9 +115,8 @@ void RequireEnrolment(const std::string& company) {
 int Enrol(const Arguments& arguments) {
     const Enrolment& enrolment = Chosen<Enrolment>("enrol", enrolments, arguments);
     const state::Session session(CompanyIn(arguments));
-    const ReadWatch reads;
+    RequireReadableService();
     const std::int32_t before = GetFeatureActivationStatus(enrolment.feature);
-    if (reads.Failed()) throw ReadFailure("The company's payroll service");
     const Connection connection;
     const bool onlyWaits = enrolment.feature == FeatureTFP && before == ESG_FS_VERIFIED; // a local page says so
 

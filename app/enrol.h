@@ -7,6 +7,10 @@
 int Enrol(const Arguments& arguments);
 int OpenAccountPage(const Arguments& arguments);
 
+// Throws if the record of the open company's payroll service cannot be read. Queries about the service and its features
+// would take that for "none".
+void RequireReadableService();
+
 std::string EnrolCommand(const std::string& company); // the step that enrols it for direct deposit
 
 // Throws, with the step that enrols it, if the open company has never had a payroll service.

@@ -45,6 +45,7 @@ int ReportTaxTable(bool done, std::uint32_t before) {
 
 int Download(const std::string& company) {
     const state::Session session(company);
+    RequireReadableService();
     if (WhatClassicService() < 0) {
         throw std::runtime_error(
             "The company has no payroll service, so it gets no updates. Enrol it first: " + EnrolCommand(company));

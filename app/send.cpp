@@ -117,10 +117,12 @@ Outcome Send(Next next) {
     }
     const ReadWatch reads;
     const bool hadTaxService = TaxServiceIsActive();
+    const std::vector<host::UnpaidDeposit> voidedTooLate = host::DepositsVoidedTooLate();
     const host::SendReport result = SendOrRenew();
     const bool taxServiceBegan = !hadTaxService && TaxServiceIsActive(); // the library has told the user
     const bool allSent = result.sent && !ExistPaychecksToSend();
     if (reads.Failed()) throw ReadFailure("What waits to be sent");
+    if (result.sent) PrintVoidedTooLate(voidedTooLate);
     if (allSent) return Outcome::Sent;
     if (!StillHasService(waiting)) return Outcome::Failed;
     PrintObstacle(result);

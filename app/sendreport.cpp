@@ -135,6 +135,13 @@ void PrintDeposits(const std::vector<host::UnpaidDeposit>& deposits) {
     }
 }
 
+void PrintVoidedTooLate(const std::vector<host::UnpaidDeposit>& deposits) {
+    for (const host::UnpaidDeposit& deposit : deposits) {
+        std::cout << "The void of " << deposit.employee << "'s paycheck of " << DayText(deposit.date)
+                  << " came too late to stop the direct deposit. The employee has the money or still gets it.\n";
+    }
+}
+
 void PrintHoldings(const Connection& connection) {
     const auto held = connection.HoldingsToShow();
     if (!held) return;

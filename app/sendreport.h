@@ -23,6 +23,7 @@ void PrintObstacle(const host::SendReport& report);
 void PrintServiceHadMorePayroll();
 void PrintRenewal(const host::Payrolls& late, const host::Renewal& renewal);
 
+void PrintVoidedTooLate(const std::vector<host::UnpaidDeposit>& deposits);
 void PrintDeposits(const std::vector<host::UnpaidDeposit>& deposits);
 // Tells the user that the company has left its service, and which of its deposits were still waiting.
 void PrintServiceLeft(const std::vector<host::UnpaidDeposit>& waiting);

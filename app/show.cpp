@@ -11,6 +11,7 @@
 #include "host/hostbase/query.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/recordstore/lists.h"
+#include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
 #include "host/windows/results.h"
 
@@ -103,9 +104,11 @@ void ServeEmployeesCommand(const std::string& company) {
 
 int ShowCompany(const Arguments& arguments) {
     const state::Session session(OnlyCompany("show", arguments));
+    const ReadWatch reads;
     std::cout << PrefGetPrefHandle()->GetCompanyName().str() << "\n";
     ShowPeople();
     ShowItems();
     ShowLastPayroll();
+    if (reads.Failed()) throw ReadFailure("Part of this company");
     return 0;
 }

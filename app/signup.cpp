@@ -1,6 +1,7 @@
 #include "app/signup.h"
 
 #include "app/connection.h"
+#include "app/enrol.h"
 #include "app/host/host.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
@@ -66,6 +67,7 @@ int SignUpForTaxService(const Arguments& arguments) {
     const state::PathLock turn(state::Folder() + "/signup.lock", state::PathLock::Mode::Exclusive,
                                "Another sign-up is running. This one waits for its end.\n");
     const state::Session session(company);
+    RequireReadableService();
     RequireReadyToSignUp(company);
     const Connection connection;
     Terminal().SupplyPin(Connection::Pin());

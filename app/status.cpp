@@ -3,6 +3,7 @@
 
 #include "app/commands.h"
 #include "app/connection.h"
+#include "app/enrol.h"
 #include "app/host/deposits.h"
 #include "app/host/efiling.h"
 #include "app/host/host.h"
@@ -125,6 +126,7 @@ void UpdateServiceStatus(FSFeature feature, std::int32_t status) {
 
 int ShowStatus(const Arguments& arguments) {
     const state::Session session(OnlyCompany("status", arguments));
+    RequireReadableService();
     std::cout << PrefGetPrefHandle()->GetCompanyName().str() << "\n";
     ShowService();
     ShowFeatures();
@@ -150,6 +152,7 @@ int ChangeFeature(const Arguments& arguments) {
         throw UsageError("There is no status \"" + arguments[1] + "\". There are:" + known);
     }
     const state::Session session(arguments.size() > 2 ? arguments[2] : "bakery");
+    RequireReadableService();
     const std::string code = GetCodeFromFeature(feature).str();
     if (HasNoOwnStatus(code) && GetFeatureActivationStatus(feature) != status) {
         std::cout << code

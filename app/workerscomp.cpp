@@ -2,6 +2,7 @@
 // shown, and then print what is stored.
 #include "app/workerscomp.h"
 
+#include "app/enrol.h"
 #include "app/format.h"
 #include "app/host/host.h"
 #include "app/state.h"
@@ -115,6 +116,7 @@ int WorkOnWorkersComp(const Arguments& arguments) {
     const Arguments company(arguments.begin() + (rate ? 1 : 0), arguments.end());
     if (company.size() > 1) throw UsageError("workers-comp takes the word rate and one company at most.");
     const state::Session session(company.empty() ? "bakery" : company.front());
+    RequireReadableService();
     if (!Manager().IsAvailable()) throw std::runtime_error(ResourceText(text::WorkersCompNotAvailable));
     return rate ? RunRateWindow() : RunWizard();
 }

@@ -1,6 +1,7 @@
 #include "app/host/deposits.h"
 
 #include "app/host/paycheckquery.h"
+#include "foundation/psdates.h"
 #include "foundation/psidqueries.h"
 #include "host/entryeditor/paylines.h"
 #include "host/hostbase/money.h"
@@ -38,10 +39,10 @@ void AddPayDates(std::map<DateType32, bool>& days) {
 
 std::int32_t DepositItem() { return CCPayItem().FindSpecialPayItem(DirectDeposit).GetRecNum(); }
 
-DQEWrapper DepositLines() {
+DQEWrapper DepositLines(bool ofVoids = false) {
     DQEWrapper query = rows::Select(RowKind::PaycheckLines, {Col::Transaction, Col::Employee, Col::Amount, Col::Date});
     query.SetStatement(Col::PayItem, SelectOp::Equal, DepositItem());
-    query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
+    query.SetStatement(Col::IsVoid, SelectOp::Equal, ofVoids);
     query.SetSorting(Col::Transaction, DQE::Ascending);
     return query;
 }
@@ -79,6 +80,18 @@ std::vector<UnpaidDeposit> WaitingDeposits() {
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     query.SetStatement(Col::EverSent, SelectOp::NotEqual, EverSent);
     std::vector<UnpaidDeposit> deposits;
+    AddDeposits(query, deposits);
+    return deposits;
+}
+
+std::vector<UnpaidDeposit> DepositsVoidedTooLate() {
+    constexpr std::int16_t daysToStop = 2; // business days before the pay date
+    std::vector<UnpaidDeposit> deposits;
+    if (!DirectDepositIsInUse()) return deposits;
+    DQEWrapper query = DepositLines(/*ofVoids=*/true);
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    query.SetStatement(Col::EverSent, SelectOp::Equal, EverSent);
+    query.SetStatement(Col::Date, SelectOp::Less, PSNextBusinessDay(daysToStop));
     AddDeposits(query, deposits);
     return deposits;
 }

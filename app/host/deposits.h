@@ -25,6 +25,9 @@ std::vector<UnpaidDeposit> UnpaidDeposits();
 // must be read before anything that can end the service.
 std::vector<UnpaidDeposit> WaitingDeposits();
 
+// The deposits of void paychecks that wait to be sent, but can no longer stop the payment. Their amounts are 0.
+std::vector<UnpaidDeposit> DepositsVoidedTooLate();
+
 // Turns a stored paycheck into a check to be printed, for its whole net pay.
 EditResult PayByCheck(std::uint32_t paycheck);
 

@@ -3,6 +3,7 @@
 #include "app/host/edits.h"
 #include "app/host/employeefields.h"
 #include "app/host/paydates.h"
+#include "app/host/readfailure.h"
 #include "efile/efpcommunicationmanager.h"
 #include "efile/efppaymentandfiling.h"
 #include "efile/efpsynchrequest.h"
@@ -223,7 +224,7 @@ void RemindOfUnansweredFilings() {
 EFiling::EFiling() {
     const ReadWatch reads;
     const bool active = IsActiveEFileAndPay();
-    if (reads.Failed()) throw std::runtime_error("The company's payroll service could not be read. Try again.");
+    if (reads.Failed()) throw ReadFailure("The company's payroll service");
     if (!active) throw std::runtime_error("The company does not pay or file electronically. The bookshop does.");
     if (!m_lock.LockFeature(nullptr, /*warnUser=*/false))
         throw std::runtime_error("Another user is working with the payroll service. Try again in a moment.");
@@ -255,7 +256,7 @@ std::string EFiling::EnterMissing(const std::vector<EfeReceipt>& receipts) try {
 std::uint32_t EFiling::Token() const {
     const ReadWatch reads;
     const std::uint32_t token = GetPPayrollDynPrefs()->GetFPLastToken();
-    if (reads.Failed()) throw std::runtime_error("The e-file token could not be read. Try again.");
+    if (reads.Failed()) throw ReadFailure("The e-file token");
     return token;
 }
 

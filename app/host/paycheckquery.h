@@ -1,10 +1,10 @@
 #pragma once
 // Queries about the paychecks of the open company. A query that fails throws, so it is never taken for an empty result.
+#include "app/host/readfailure.h"
 #include "host/hostbase/query.h"
 
 #include <cstdint>
 #include <initializer_list>
-#include <stdexcept>
 
 namespace rows {
 
@@ -17,9 +17,7 @@ inline DQEWrapper Select(std::int32_t kind, std::initializer_list<ColumnId> colu
 
 // Runs the query; returns whether it has a first row.
 inline bool Run(DQEWrapper& query) {
-    if (!query.DoQuery().Succeeded()) {
-        throw std::runtime_error("The paychecks could not be read from the company file. Try again.");
-    }
+    if (!query.DoQuery().Succeeded()) throw host::ReadFailure("The paychecks");
     return query.First();
 }
 

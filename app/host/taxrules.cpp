@@ -1,5 +1,6 @@
 #include "app/host/taxrules.h"
 
+#include "app/host/readfailure.h"
 #include "host/filingbridge/eferecords.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/states.h"
@@ -12,7 +13,6 @@
 #include "rules/editchecks.h"
 
 #include <algorithm>
-#include <stdexcept>
 
 namespace host {
 namespace {
@@ -38,9 +38,7 @@ constexpr TaxFormKind formKinds[] = {
 
 constexpr std::pair<const char*, const char*> agencies[] = {{"US", "Federal Treasury"}, {"NY", "State Tax Office"}};
 
-[[noreturn]] void FailRead() {
-    throw std::runtime_error("The company's taxes could not be read from the company file. Try again.");
-}
+[[noreturn]] void FailRead() { throw ReadFailure("The company's taxes"); }
 
 struct Balance {
     std::int64_t owed = 0, wageBase = 0; // in cents

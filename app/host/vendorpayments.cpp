@@ -15,14 +15,11 @@
 #include "service/fsfeatures.h"
 
 #include <algorithm>
-#include <stdexcept>
 
 namespace host {
 namespace {
 
-[[noreturn]] void FailRead() {
-    throw std::runtime_error("The payments to vendors could not be read from the company file. Try again.");
-}
+[[noreturn]] void FailRead() { throw ReadFailure("The payments to vendors"); }
 
 std::vector<VendorCheck> ChecksWith(std::initializer_list<VendorDepositStatus> statuses) {
     DQEWrapper query;

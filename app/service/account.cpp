@@ -212,7 +212,9 @@ void Account::SetSecret(std::string_view name, std::string_view secret) {
     Query::Run(*this, "REPLACE INTO setting VALUES (?, ?)", name, Bytes{sealed});
 }
 
-void Account::ForgetPin() { Query::Run(*this, "DELETE FROM setting WHERE name = ?", pinSetting); }
+void Account::ForgetPinAndSignIns() {
+    Query::Run(*this, "DELETE FROM setting WHERE name = ? OR name GLOB ? || '*'", pinSetting, Text(agencySignInSecret));
+}
 
 std::string Account::Detail(std::string_view name) {
     Query::Rows rows(Query::Of(*this, "SELECT value FROM setting WHERE name = ?"), name);

@@ -18,6 +18,8 @@ struct sqlite3;
 inline constexpr char directDepositMode[] = "direct deposit";
 inline constexpr char vendorDepositsMode[] = "vendor deposits";
 inline constexpr char taxServiceMode[] = "tax service";
+// Begins the name of a secret; the name of the agency follows.
+inline constexpr char agencySignInSecret[] = "sign-in at ";
 
 // A stored record. Its text has the form of a modification; a deleted record has no text.
 struct KeptRecord {
@@ -55,7 +57,8 @@ public:
     bool HasPin();
     bool IsPin(std::string_view pin);
     void SetPin(std::string_view pin);
-    void ForgetPin(); // the next sign-on sets a new one
+    // The next sign-on sets a new PIN, and the next sign-in at each agency a new user and password.
+    void ForgetPinAndSignIns();
     // Other secrets, by name. Like the PIN they are stored as salted hashes.
     bool HasSecret(std::string_view name);
     bool IsSecret(std::string_view name, std::string_view secret);

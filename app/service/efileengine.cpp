@@ -116,8 +116,10 @@ Submission SubmissionIn(const XmlNode& request, std::int32_t type) {
 }
 
 void CheckSignIn(Account account, const std::string& agency, const XmlNode& signIn, Fault fault) {
-    constexpr char wrong[] = "The agency refused the sign-in.";
-    const std::string name = "sign-in at " + agency, user = TextIn(signIn, "User");
+    constexpr char wrong[] =
+        "The agency refused the sign-in. If its password is lost, reset the payroll PIN: that resets "
+        "the agencies' passwords too.";
+    const std::string name = agencySignInSecret + agency, user = TextIn(signIn, "User");
     const std::string password = TextIn(signIn, "Password"), secret = fields::Join({user, password});
     Require(fault != Fault::WrongPin && !user.empty() && !password.empty(), Refusal::SignIn, wrong);
     if (!account.HasSecret(name)) account.SetSecret(name, secret);

@@ -3,9 +3,8 @@
 // the company's token. An agency acknowledges a submission after a day, unless it has been told to decide before.
 // It refuses to pay or file for a period again while the company lacks the response to the earlier submission, as
 // happens with a restored backup.
-// A company is known by its service key. Its first sign-in at an agency sets the user and password there.
-// After a forgotten password, delete the row "sign-in at AGENCY" from the table "setting" of the company's account file
-// while the service is stopped; the next sign-in then counts as the first.
+// A company is known by its service key. Its first sign-in at an agency, and the first after a reset of its PIN, sets
+// the user and password there.
 #include <string>
 
 class Exchange;

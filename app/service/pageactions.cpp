@@ -145,7 +145,8 @@ PageText DescribeAccount(Account& account, const PageWish& wish) {
                 HasReached(account, step->service, ModeAfter(account, *step)) ? "Take over this status" : step->link;
         }
     } else if (wish.action == resetPinAction) {
-        page.paragraphs.push_back("After a reset, the PIN of the next sign-on becomes the account's new PIN.");
+        page.paragraphs.push_back("After a reset, the PIN of the next sign-on becomes the account's new PIN. The next "
+                                  "sign-in at each tax agency sets a new password there.");
         page.link = "Reset the PIN";
     } else {
         AddPayrolls(account, wish.payDate, page.paragraphs);
@@ -201,7 +202,7 @@ PageText Describe(const std::string& folder, const PageWish& wish) {
 std::string CarryOut(const std::string& folder, const PageWish& wish) {
     const Step* const step = FindStep(wish.action);
     if (!step) {
-        if (wish.action == resetPinAction) Account(folder, wish.userId).ForgetPin();
+        if (wish.action == resetPinAction) Account(folder, wish.userId).ForgetPinAndSignIns();
         return "";
     }
     const bool isNew = wish.userId.empty();

@@ -170,6 +170,9 @@ TEST_F(EFile, ASignInThatIsNotRememberedIsAskedAgainAndAWrongOnePaysNothing) {
     EXPECT_THAT(
         Step({"pay-taxes"}, 1, wrong + wrong + wrong), HasSubstr("Nothing was sent. The agency refused the sign-in."));
     EXPECT_THAT(Checks(), ElementsAre("EFESubmit"));
+    Step({"page", "reset-pin", "bookshop"}, 0, "page\n1\n");
+    Step({"pay-taxes"}, 0, wrong);
+    EXPECT_THAT(Checks(), ElementsAre("EFESubmit", "EFESubmit"));
 }
 
 TEST_F(EFile, AFormIsFiledWhenItsIdNeedsAll32Bits) {

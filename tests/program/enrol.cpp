@@ -136,7 +136,10 @@ TEST_F(Enrol, VendorsAndTheTaxServiceFollowDirectDeposit) {
 TEST_F(Enrol, AnUnreadableServiceRecordIsNotTakenForNoService) {
     Step({"status"}, "");
     Sql("UPDATE raw SET bytes = 'x' WHERE tab = 48");
-    for (const Arguments& step : {Arguments{"enrol", "vendors"}, Arguments{"messages"}})
+    const Arguments steps[] = {{"enrol", "vendors"}, {"messages"},          {"status"},  {"feature", "DD", "ACTIVE"},
+                               {"get-updates"},      {"sign-up", "bakery"}, {"correct"}, {"checkup"},
+                               {"workers-comp"}};
+    for (const Arguments& step : steps)
         EXPECT_THAT(Step(step, "", 1), HasSubstr("The company's payroll service could not be read"));
 }
 

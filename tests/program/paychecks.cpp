@@ -66,11 +66,12 @@ TEST_F(Paychecks, OnlyTheTickedBoxAndOkVoidASentDeposit) {
     EXPECT_EQ(Held("2025-03-11", true), 0);
     const std::string sent = Expect({"send"}, "", 0, "The total is negative, so it is a credit");
     EXPECT_THAT(sent, testing::ContainsRegex("Actual funds to be withdrawn:\nDirect Deposit +-[1-9].*All is sent."));
+    EXPECT_THAT(sent, Not(HasSubstr("too late")));
     EXPECT_EQ(Held("2025-03-11", true), 1);
 
     today = "2025-03-10";
     Expect({"void", Deposit("sent")}, confirmVoid, 0, "The cut-off was 03/07/2025.");
-    Expect({"pay"}, "", 0, "All is sent.");
+    EXPECT_THAT(Expect({"pay"}, "", 0, "All is sent."), HasSubstr("came too late to stop the direct deposit"));
     EXPECT_EQ(Held("2025-03-11", true), 2);
     EXPECT_EQ(Held("2025-03-25"), 6); // a void takes nobody off the payroll
 }
