@@ -101,6 +101,14 @@ std::string CaseInsensitivePattern(std::string_view name) {
     return pattern;
 }
 
+// Benchmarks that run apart are forked from this process. They come first, because the others leave it with a large
+// heap of scattered pages, which every child would have to copy.
+std::size_t RunAll(Reporter& reporter) {
+    const std::string apart = "^(Checkup|Download|History|Pay|Send)";
+    return benchmark::RunSpecifiedBenchmarks(&reporter, apart) +
+           benchmark::RunSpecifiedBenchmarks(&reporter, '-' + apart);
+}
+
 } // namespace
 
 bool AddLimit(const Limit& limit) {
@@ -121,7 +129,7 @@ int main(int count, char** values) {
     int used = static_cast<int>(arguments.size());
     benchmark::Initialize(&used, arguments.data());
     Reporter reporter;
-    if (benchmark::RunSpecifiedBenchmarks(&reporter) == 0) {
+    if ((filter.empty() ? RunAll(reporter) : benchmark::RunSpecifiedBenchmarks(&reporter)) == 0) {
         std::fprintf(stderr, "There is no benchmark with \"%s\" in its name.\n", count > 1 ? values[1] : "");
         return 2;
     }
