@@ -152,6 +152,17 @@ bool VoidWaits(std::uint32_t trans) {
     return own.ReadFromMaster(trans) && own.Head().isVoid && own.GetOnlineState() == ONLINE_TO_SEND;
 }
 
+// The void of a payment that only another copy of this file has sent must reach the service under the payment's ID.
+bool MarkAsReceived(std::uint32_t trans, const OEPayrollTxMod& change) {
+    TargType own;
+    if (!own.ReadFromMaster(trans)) return false;
+    if (own.GetPayrollEverSent() != NeverSent || !HasSameListID(own, change)) return true;
+    return ChangeLine(own.GetRecNum(), own.GetView(), [](TargType& line) {
+        line.SetPayrollEverSent(EverSent);
+        return true;
+    });
+}
+
 // A record in use goes back to the service with the next upload; without it, its paychecks could never be sent again.
 template <class Record>
 bool DeleteUnlessUsed(Record& record, bool used) {
@@ -495,7 +506,7 @@ bool CDownloadManager::UpdatePayrollTx(const OEPayrollTxMod& change, bool& recre
     if (!stored) return false;
     if (stored->empty() ? m_deletedHere.payrollTxs.contains(id) : std::ranges::all_of(*stored, VoidWaits)) {
         Log::Trace("PS_INFO: Skipping the payroll txn with id = %u, whose deletion or void waits to be sent.\n", id);
-        return true;
+        return std::ranges::all_of(*stored, [&](std::uint32_t trans) { return MarkAsReceived(trans, change); });
     }
     TargType own;
     if (stored->empty() && ReadUnnumbered(change, own) && !RemoveTrans(NON_EXCLUSIVE, own.GetMasterRecNum()))

@@ -38,7 +38,7 @@ std::set<std::string> WithdrawalsOfService(const host::ServiceHoldings& holdings
 // less those that the company has voided in time.
 class Deposits {
 public:
-    // Must see each paycheck before a void erases its amounts, and each void on the day it arrives.
+    // Must see each paycheck before a void erases its amounts, and each void on the service's day of its arrival.
     void Observe(const host::ServiceHoldings& holdings, const StaffRecords& ofStaff, DateType32 today);
     std::int64_t Ordered() const;
     std::int64_t Withdrawn() const { return m_withdrawn; }

@@ -1,6 +1,7 @@
 #include "tests/simulation/harness.h"
 
 #include "app/example/services.h"
+#include "host/hostbase/clocktime.h"
 
 #include <unistd.h>
 #include <cstdlib>
@@ -23,6 +24,12 @@ std::string NewFolder() {
     std::string pattern = (inMemory ? "/dev/shm" : std::filesystem::temp_directory_path().string()) + "/companyXXXXXX";
     if (!mkdtemp(pattern.data())) throw std::runtime_error("There is no temporary folder.");
     return pattern;
+}
+
+// The service closes at 5 p.m. Pacific time, which is 8 p.m. in New York, where the tests run.
+DateType32 ServiceDay(std::int64_t now) {
+    constexpr std::int64_t fromClosingToMidnight = 4 * 3600;
+    return DateAndTimeToDate(static_cast<std::uint32_t>(now + fromClosingToMidnight));
 }
 
 void Subscribe(LocalService& service, Example kind) {
@@ -110,4 +117,12 @@ void Harness::Misbehave(const std::string& fault, LocalService::Pass pass) {
 void Harness::DaysPass(std::int64_t days) {
     m_office.now += days * day;
     Note(std::to_string(days) + " days pass");
+}
+
+void Harness::SetServiceClock() {
+    // The service's clock keeps running. On a busy machine a request sent just before it closes could arrive too late.
+    constexpr std::int64_t longestExchange = 600;
+    if (ServiceDay(m_office.now) != ServiceDay(m_office.now + longestExchange)) m_office.now += longestExchange;
+    m_serviceDay = ServiceDay(m_office.now);
+    m_service.SetClock(m_office.now);
 }

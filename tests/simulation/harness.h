@@ -2,6 +2,7 @@
 // What the simulations share: a company with two users, its local service, the random choices, and the record of the
 // last steps, which a failure prints. The test's parameter is the seed.
 #include "app/host/localservice.h"
+#include "host/hostbase/dates.h"
 #include "tests/simulation/user.h"
 
 #include <gtest/gtest.h>
@@ -48,11 +49,14 @@ protected:
     std::string DoWithPause(User& user, const std::string& command, const std::vector<std::string>& meanwhile);
     void Misbehave(const std::string& fault, host::LocalService::Pass pass);
     void DaysPass(std::int64_t days);
+    // Sets the service's clock to the company's time. Call it before each exchange with the service.
+    void SetServiceClock();
 
     std::mt19937_64 m_random;
     std::string m_folder;
     host::LocalService m_service;
     Office m_office;
+    DateType32 m_serviceDay; // the service counts what arrives after it has closed to the next day
     std::array<std::unique_ptr<User>, 2> m_users;
 
 private:

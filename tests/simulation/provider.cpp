@@ -48,6 +48,7 @@ std::string Provider::ChangePaycheck(const ServiceHoldings& held, const std::str
     case 1: m_staff.SetCheckNumber(paycheck.id, to_string(Pick(100'000))); return "changed the number of " + name;
     case 2:
         m_staff.VoidPaycheck(paycheck.id);
+        m_added.undated.insert(paycheck.id); // the void does not undo a new date in the company file
         m_added.settled.insert(paycheck.uniqueId);
         return "voided " + name;
     case 3:

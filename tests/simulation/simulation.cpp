@@ -12,7 +12,6 @@
 #include "app/example/services.h"
 #include "app/host/localservice.h"
 #include "exchange/psstat.h"
-#include "host/hostbase/clocktime.h"
 #include "tests/simulation/actions.h"
 #include "tests/simulation/books.h"
 #include "tests/simulation/harness.h"
@@ -85,7 +84,7 @@ protected:
         for (const std::string& company : m_service.Companies()) {
             const host::ServiceHoldings held = m_service.Holdings(company);
             m_withdrawn.merge(WithdrawalsOfService(held));
-            m_deposits.Observe(held, m_provider.Added(), DateAndTimeToDate(static_cast<std::uint32_t>(m_office.now)));
+            m_deposits.Observe(held, m_provider.Added(), m_serviceDay);
         }
     }
 
@@ -114,7 +113,7 @@ protected:
         }
         }
         command += " " + std::to_string(Pick(1'000'000'000));
-        m_service.SetClock(m_office.now);
+        SetServiceClock();
         sender.Post(command);
         for (std::int64_t left = Pick(4); left > 0; --left) Do(other, RandomEdit());
         Observe();
@@ -123,7 +122,7 @@ protected:
         m_service.Behave();
         Observe();
         TimePasses();
-        m_service.SetClock(m_office.now);
+        SetServiceClock();
         if (Pick(2)) Do(RandomUser(), "update"); // if this wrongly frees a paycheck, the next step may delete it
         for (std::int64_t left = Pick(4); left > 0; --left) Do(RandomUser(), "regret");
     }
@@ -131,7 +130,7 @@ protected:
     void SuccessfulSend() {
         for (const auto& user : m_users) Do(*user, "look"); // closes the windows that hold locks
         User& sender = RandomUser();
-        m_service.SetClock(m_office.now);
+        SetServiceClock();
         const auto stopped = [](PSStatErrCode code) { return "not sent, status " + std::to_string(code) + ":"; };
         std::string outcome = Do(sender, "send");
         // At worst the first reason comes again, for paychecks that an update has freed.
@@ -151,7 +150,7 @@ protected:
         const std::vector<std::string> companies = m_service.Companies();
         ASSERT_EQ(companies.size(), 1u);
         StaffRecords downloaded = m_provider.Added();
-        downloaded.undated = m_restored.undated;
+        downloaded.undated.merge(std::set(m_restored.undated));
         downloaded.paychecks.merge(std::set(m_restored.paychecks));
         downloaded.transactions.merge(std::set(m_restored.transactions));
         const Books file = EntriesOfFile(m_office.company, m_cloud, downloaded);
@@ -292,7 +291,7 @@ protected:
         if (Pick(4) != 0) Do(sender, "recallold");
         const std::string failures = Prepare(Deal(m_troubles), other);
         const std::set<std::string> waiting = VendorPaymentsToSend(m_office.company);
-        m_service.SetClock(m_office.now);
+        SetServiceClock();
         const std::string outcome =
             DoWithPause(sender, failures + "send", {"withdraw", "withdraw", "recall", "hold", "vendor", "send"});
         m_service.Behave();

@@ -41,7 +41,7 @@ protected:
         if (Pick(3) == 0) failures += Prepare(OneOf(m_troubles.all), OtherThan(user));
         const std::string verb = OneOf(verbs);
         const std::size_t before = Held().size();
-        m_service.SetClock(m_office.now);
+        SetServiceClock();
         const std::string outcome = DoWithPause(user, failures + verb, {"hold", "hold", "sync", "tax"});
         m_service.Behave();
 

@@ -226,6 +226,28 @@ TEST_F(BothSides, TransactionsThatWereFirstMarkedAfterACopyAndThenSentAreNotAdde
     EXPECT_EQ(AllInFile(), AllAtService());
 }
 
+TEST_F(BothSides, APaymentThatOnlyACopyHasSentIsDeletedAtTheServiceTooOnceVoided) {
+    const auto record = static_cast<std::uint32_t>(Number("SELECT max(rec) FROM trans WHERE view = 21"));
+    const auto payment = [record] {
+        std::unique_ptr<CLiabilityCheck> read;
+        EXPECT_GE(CLiabilityCheck::Create(record, std::make_unique<TXNConfirmUI>(), read), 0);
+        return read;
+    };
+    {
+        const auto waiting = payment();
+        waiting->SetMemo("Corrected");
+        ASSERT_TRUE(host::SaveTransaction(*waiting));
+    }
+    MakeSecondCopy();
+    ASSERT_TRUE(Send().sent);
+    Open("second");
+    ASSERT_TRUE(host::VoidTransaction(*payment()));
+    EXPECT_TRUE(Update().updated);
+    EXPECT_TRUE(host::DeleteTransaction(*payment()));
+    EXPECT_TRUE(Send().sent);
+    EXPECT_EQ(AllInFile(), AllAtService());
+}
+
 TEST_F(BothSides, AnEmployeeAndAnItemThatWereDeletedHereComeBackWithTheRecordsThatUseThem) {
     Hire("Gone");
     AddItem("Night shift");
