@@ -87,8 +87,11 @@ void Withdrawals::Add(const OEDataObj& paycheck, const std::string& uniqueId, Ju
     else if (owesTaxes) add(change.taxes, /*withDecreases=*/false);
 }
 
-void Withdrawals::Book() const {
-    for (const auto& [name, day] : m_days) {
+void Withdrawals::Book() {
+    for (auto& [name, day] : m_days) {
+        // A void can cancel out a new paycheck.
+        std::erase_if(day.amounts, [](const auto& amount) { return amount.second == 0; });
+        if (day.amounts.empty()) continue;
         OEPayrollTxMod transaction;
         std::int64_t sum = 0;
         for (const auto& [item, cents] : day.amounts) {

@@ -30,7 +30,7 @@ public:
     // after a void, are credited: a replacement would pay them again. A void also stops the deposit and credits it if
     // it arrives by 5 pm Pacific time two business days before the pay date. Later the money has left.
     void Add(const OEDataObj& paycheck, const std::string& uniqueId, Judge& judge, const std::optional<Dues>& before);
-    void Book() const;
+    void Book();
 
 private:
     struct Day {

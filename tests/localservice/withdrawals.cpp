@@ -170,4 +170,12 @@ TEST_F(Withdrawals, AVoidBeforeTheCutoffIsCreditedOnceWithTheDepositThatWasWithd
     EXPECT_FALSE(creditFor(3));
 }
 
+TEST_F(Withdrawals, AnEqualPaycheckInPlaceOfAVoidedOneWithdrawsNothing) {
+    SetClock(beforeCutoff);
+    ASSERT_EQ(Send(Payroll(1)).size(), 1u);
+    OEPayrollRq* const data = VoidOf(1);
+    data->GetPayrollRun(0)->AppendPayCheck(Paycheck<OEPayCheck>(2, 1));
+    EXPECT_TRUE(Send(data).empty());
+}
+
 } // namespace

@@ -152,11 +152,12 @@ void Deposits::Observe(const host::ServiceHoldings& holdings, const StaffRecords
     };
     for (const auto& paycheck : holdings.paychecks) {
         if (ofStaff.paychecks.contains(paycheck.id) || m_voided.contains(paycheck.uniqueId)) continue;
-        std::int64_t& ordered = m_ordered[paycheck.uniqueId];
+        auto& [ordered, payDate] = m_ordered[paycheck.uniqueId];
         ordered = std::max(ordered, -deposited(paycheck));
+        if (!paycheck.voided || payDate.IsZero()) payDate = StringToDate(paycheck.date);
         if (!paycheck.voided) continue;
         m_voided.insert(paycheck.uniqueId);
-        DateType32 cutoff = StringToDate(paycheck.date);
+        DateType32 cutoff = payDate; // the void can come with a new date, but the money moves on the old one
         for (std::int32_t left = 2; left > 0; left -= DateIsBusinessDay(cutoff) ? 1 : 0) cutoff = DateSub(cutoff, 1);
         if (today <= cutoff && !ofStaff.settled.contains(paycheck.uniqueId)) ordered = 0;
     }
@@ -167,7 +168,7 @@ void Deposits::Observe(const host::ServiceHoldings& holdings, const StaffRecords
 
 std::int64_t Deposits::Ordered() const {
     std::int64_t cents = 0;
-    for (const auto& paycheck : m_ordered) cents += paycheck.second;
+    for (const auto& paycheck : m_ordered) cents += paycheck.second.cents;
     return cents;
 }
 

@@ -44,7 +44,11 @@ public:
     std::int64_t Withdrawn() const { return m_withdrawn; }
 
 private:
-    std::map<std::string, std::int64_t> m_ordered; // cents by unique ID, which a paycheck keeps when it is renumbered
+    struct Order {
+        std::int64_t cents = 0;
+        DateType32 payDate;
+    };
+    std::map<std::string, Order> m_ordered; // by unique ID, which a paycheck keeps when it is renumbered
     std::set<std::string> m_voided;
     std::int64_t m_withdrawn = 0;
 };
