@@ -3,6 +3,7 @@
 #include "foundation/psidqueries.h"
 #include "foundation/psids.h"
 #include "foundation/psmark.h"
+#include "foundation/recordchange.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/hostbase/query.h"
@@ -12,7 +13,6 @@
 #include "service/behaviours.h"
 #include "service/servicestates.h"
 
-#include <utility>
 #include <vector>
 
 namespace {
@@ -26,17 +26,21 @@ bool FirstUploadHasFailed() {
     return mayHaveApplied && GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods();
 }
 
-enum Column : std::int32_t { Line, View, ServiceId, EverSentMark };
+enum Column : std::int32_t { Line, View, ServiceId, EverSentMark, OnService };
 
-// Builds a query for the waiting transactions for which the service pays nothing.
-DQEWrapper WaitingHistory() {
+DQEWrapper WaitingTransactions() {
     DQEWrapper query;
     for (const std::int32_t kind : {RowKind::Adjustments, RowKind::LiabilityPayments, RowKind::Paychecks})
         query.SetTrans(kind);
-    for (const ColumnId column : {Col::Line, Col::View, Col::ServiceId, Col::EverSent}) query.SetSelect(column);
+    for (const ColumnId column : {Col::Line, Col::View, Col::ServiceId, Col::EverSent, Col::OnService})
+        query.SetSelect(column);
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
-    query.SetStatement(Col::OnService, SelectOp::Equal, 0);
     return query;
+}
+
+// The paychecks that the service is to pay are the only ones that an ordinary send carries.
+bool IsToBePaid(const DQEWrapper& row) {
+    return row.GetInt(OnService) != 0 && PSGetTxKind(row.GetInt(View)) == PSTXN_PAYCHECK;
 }
 
 // Only paychecks have a mark of their own for a post without a reply.
@@ -45,20 +49,35 @@ bool IsUnknownToService(const DQEWrapper& row, bool afterUpdate) {
     return afterUpdate && !WendraIDEverAcked(row.GetInt(View), row.GetUnsignedLong(ServiceId));
 }
 
+// For a withdrawal, which the service has made itself and already has.
+bool MarkAsSent(std::uint32_t line, TViewType view) {
+    return ChangeLine(line, view, [](TargType& stored) {
+        stored.SetOnlineState(ONLINE_SENT);
+        return true;
+    });
+}
+
 } // namespace
 
 bool UnmarkHistoryOfFailedUpload(bool afterUpdate) {
     const ReadWatch reads;
     if (!FirstUploadHasFailed()) return !reads.Failed();
     RollbackOnExit transaction;
-    DQEWrapper query = WaitingHistory();
+    DQEWrapper query = WaitingTransactions();
     if (!transaction || !query.DoQuery().Succeeded()) return false;
-    std::vector<std::pair<std::uint32_t, TViewType>> lines; // no query may run over data that is being changed
+    struct Found {
+        std::uint32_t line;
+        TViewType view;
+        bool isWithdrawal;
+    };
+    std::vector<Found> history; // no query may run over data that is being changed
     for (bool row = query.First(); row; row = query.Next()) {
-        if (IsUnknownToService(query, afterUpdate)) lines.emplace_back(query.GetUnsignedLong(Line), query.GetInt(View));
+        const bool isWithdrawal = query.GetInt(OnService) != 0;
+        if (!IsToBePaid(query) && (isWithdrawal || IsUnknownToService(query, afterUpdate)))
+            history.push_back({query.GetUnsignedLong(Line), query.GetInt(View), isWithdrawal});
     }
-    for (const auto& [line, view] : lines) {
-        if (!ClearPayrollServiceTx(line, view, ClearEverSent)) return false;
+    for (const auto& [line, view, isWithdrawal] : history) {
+        if (!(isWithdrawal ? MarkAsSent(line, view) : ClearPayrollServiceTx(line, view, ClearEverSent))) return false;
     }
     return !reads.Failed() && transaction.Commit();
 }

@@ -4,8 +4,8 @@
 
 // Unmarks the transactions that only the first upload is to carry and that the service does not have, before a send of
 // direct deposits. That send would ask for old deposits to be paid again or be blocked by their age, and its withdrawal
-// would get the ID of a tax payment. Whether a tax payment has arrived is known only `afterUpdate`. The caller holds
-// the payroll lock.
+// would get the ID of a tax payment. Earlier withdrawals would wait forever. Whether a tax payment has arrived is known
+// only `afterUpdate`. The caller holds the payroll lock.
 bool UnmarkHistoryOfFailedUpload(bool afterUpdate);
 
 // Marks what was entered after a first upload whose response was lost, as a repetition of that upload would. Call it

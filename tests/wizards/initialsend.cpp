@@ -295,6 +295,7 @@ TEST_P(SendAfterFailedUpload, PaysOnlyTheNewDepositAndLosesNothing) {
     EXPECT_EQ(Withdrawn(), withdrawn + paid);
     if (!arrived) {
         EXPECT_EQ(service.Holdings(userId).paychecks.size(), held + (hasDeposits ? 1 : 0));
+        EXPECT_FALSE(host::PayrollWaits());
         if (withdraws) SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
         ASSERT_EQ(Upload(), InitialDataSent) << testing::PrintToString(desk.Texts());
     }
