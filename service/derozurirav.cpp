@@ -10,10 +10,12 @@
 #include "host/hostbase/product.h"
 #include "host/hostshell/application.h"
 #include "host/small/statereset.h"
+#include "host/storehost/stalecount.h"
 #include "host/storehost/transactionguards.h"
 #include "service/derozuriravimage.h"
 
 #include <cctype>
+#include <iterator>
 #include <map>
 #include <set>
 #include <string>
@@ -89,19 +91,19 @@ class ESGService::DEROzuriravList {
 public:
     // Returns null if there is no record. Only the first call reads the company file.
     const ESGServiceInfoTag* Find(std::int32_t number) {
-        DropRolledBack();
+        Refresh();
         const auto found = m_services.find(number);
         if (found != m_services.end()) return &found->second;
         if (m_absent.contains(number) || Read(number) != Stored::Found) return nullptr;
         return &m_services.at(number);
     }
     bool Contains(std::int32_t number) {
-        DropRolledBack();
+        Refresh();
         return m_services.contains(number);
     }
 
     Stored Read(std::int32_t number) {
-        DropRolledBack();
+        Refresh();
         ESGServiceInfoTag image;
         const Stored stored = ReadImage(number, image);
         if (stored == Stored::Found) Cache(number, std::move(image));
@@ -118,15 +120,18 @@ public:
     }
 
 private:
-    // After a rollback, drops the cached records that no longer match the file.
-    void DropRolledBack() {
-        const std::uint64_t now = RollbackCount();
-        if (now == m_rollbackCount) return;
-        m_rollbackCount = now;
-        std::erase_if(m_services, [](const auto& known) {
+    // After a rollback or another user's change, reads the cached records again. Callers may hold pointers to the texts
+    // of a record, so it keeps its place in memory.
+    void Refresh() {
+        const std::uint64_t now = StaleCount();
+        if (now == m_staleCount) return;
+        m_staleCount = now;
+        for (auto known = m_services.begin(); known != m_services.end();) {
             ESGServiceInfoTag stored;
-            return ReadImage(known.first, stored) != Stored::Found || !AreEqual(stored, known.second);
-        });
+            const bool found = ReadImage(known->first, stored) == Stored::Found;
+            if (found && !AreEqual(stored, known->second)) known->second = std::move(stored);
+            known = found ? std::next(known) : m_services.erase(known);
+        }
         m_absent.clear();
     }
 
@@ -146,7 +151,7 @@ private:
 
     std::map<std::int32_t, ESGServiceInfoTag> m_services;
     std::set<std::int32_t> m_absent;
-    std::uint64_t m_rollbackCount = 0; // at the last check
+    std::uint64_t m_staleCount = 0; // at the last check
 };
 
 ESGService::DEROzuriravList ESGService::m_ServicesList;
@@ -156,7 +161,7 @@ std::int32_t ESGService::DEROzuriravList::WriteService(ESGService& record) {
     if (!record.IsLocked()) return serviceNotLocked;
     if (!record.IsDirty() && !record.IsNew()) return 0;
     const std::int32_t number = record.GetRecNum();
-    DropRolledBack();
+    Refresh();
     RollbackOnExit transaction;
     // A new record has no lock. Another user may have been first.
     if (!transaction || (!record.m_lock.IsHeld() && ChangedByAnotherUser(number))) return serviceNotWritten;

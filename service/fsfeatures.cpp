@@ -5,8 +5,8 @@
 #include "host/hostbase/payloads.h"
 #include "host/hostshell/application.h"
 #include "host/small/statereset.h"
-#include "host/storehost/companyfile.h"
 #include "host/storehost/failedreads.h"
+#include "host/storehost/stalecount.h"
 #include "service/derozurirav.h"
 #include "service/servicesguide.h"
 #include "service/validate.h"
@@ -67,10 +67,10 @@ const char* Entry(const std::array<const char*, size>& table, std::int32_t numbe
 
 std::string_view Code(FSFeature feature) { return Entry(codes, feature); }
 
-// Every query calls this first, so it also empties the caches after a rollback.
+// Every query calls this first, so it also empties the caches when they are stale.
 bool IsSample() {
     static std::uint64_t seen = 0;
-    const std::uint64_t now = RollbackCount();
+    const std::uint64_t now = StaleCount();
     if (now != seen) EmptyFeatureCaches();
     seen = now;
     if (isSample) return *isSample;

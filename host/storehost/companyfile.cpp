@@ -11,6 +11,7 @@
 #include "host/storehost/rollback.h"
 #include "host/storehost/rowcolumns.h"
 #include "host/storehost/schema.h"
+#include "host/storehost/stalecount.h"
 #include "host/storehost/statement.h"
 #include "host/storehost/storefailures.h"
 #include "host/storehost/versions.h"
@@ -328,7 +329,15 @@ void CompanyFile::Abort() {
     if (--database.depth == 0) NotifyIdle();
 }
 
-std::uint64_t RollbackCount() { return Database::rollbackCount; }
+std::uint64_t StaleCount() {
+    try {
+        if (Database* const database = ActiveDatabase()) database->NoteOthers();
+    } catch (const StoreError& error) {
+        CompanyFile::Report(error);
+        ++Database::staleCount;
+    }
+    return Database::staleCount;
+}
 
 std::string CompanyFile::GuidOf(const std::string& path) {
     const Database* open = ActiveDatabase();

@@ -117,10 +117,24 @@ void Database::WatchOthers() {
     m_index = static_cast<const volatile std::uint32_t*>(page);
 }
 
-std::uint64_t Database::Version() {
-    static std::uint64_t last = 0;
+Database::IndexHead Database::ReadIndexHead() const {
     IndexHead head{};
     if (m_index) std::copy_n(m_index, head.size(), head.begin());
+    return head;
+}
+
+void Database::NoteOthers() {
+    const IndexHead head = ReadIndexHead();
+    if (InMemory() || (m_index && head == m_headOfOthers) || !SeesNewest()) return;
+    const std::int64_t version = Number("PRAGMA data_version"); // unlike the index, it ignores our own commits
+    if (version != m_othersVersion) ++staleCount;
+    m_othersVersion = version;
+    m_headOfOthers = head;
+}
+
+std::uint64_t Database::Version() {
+    static std::uint64_t last = 0;
+    const IndexHead head = ReadIndexHead();
     const std::int64_t changes = sqlite3_total_changes64(handle);
     const bool unsure = !m_index && !InMemory();
     if (m_changed || unsure || changes != m_seenChanges || head != m_seenHead) m_version = ++last;

@@ -71,9 +71,11 @@ public:
     void WatchOthers();
     void NoteRollback() {
         m_changed = true;
-        ++rollbackCount;
+        ++staleCount;
     }
-    static inline std::uint64_t rollbackCount = 0; // in this process
+    // Counts the commits of other processes, several at once where they came between two calls.
+    void NoteOthers();
+    static inline std::uint64_t staleCount = 0; // changes that a cache of this process cannot know of
 
 private:
     static int WaitForOthers(void* self, int tries);
@@ -90,7 +92,10 @@ private:
 
     using IndexHead = std::array<std::uint32_t, 12>;
     const volatile std::uint32_t* m_index = nullptr;
+    IndexHead ReadIndexHead() const;
     IndexHead m_seenHead{};
+    IndexHead m_headOfOthers{}; // at the last NoteOthers
+    std::int64_t m_othersVersion = 0;
     std::int64_t m_seenChanges = -1;
     bool m_changed = true;
     std::uint64_t m_version = 0;

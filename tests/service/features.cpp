@@ -27,6 +27,7 @@
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 
+#include <sqlite3.h>
 #include <algorithm>
 #include <cstdio>
 #include <memory>
@@ -217,6 +218,22 @@ TEST_F(Features, AStatusThatAnotherUserStoredIsNotANewOne) {
     PSOnStatusChange(FeatureDD, ESG_FS_ACTIVE, 0);
     EXPECT_TRUE(IsDirectDepositActive(0));
     EXPECT_TRUE(GetPPayrollDynPrefs()->GetWendraSendCompanyInfo());
+}
+
+// Otherwise the paychecks that this user writes after another one's send has activated a service would never be sent.
+TEST_F(Features, AStatusThatAnotherUserStoresIsSeenAtOnce) {
+    sqlite3* file = nullptr;
+    ASSERT_EQ(sqlite3_open(Company().c_str(), &file), SQLITE_OK);
+    const auto asAnotherUser = [file](const char* sql) {
+        EXPECT_EQ(sqlite3_exec(file, sql, nullptr, nullptr, nullptr), SQLITE_OK) << sqlite3_errmsg(file);
+    };
+    PSOnStatusChange(FeatureDD, ESG_FS_ACTIVE, 0);
+    asAnotherUser("CREATE TEMP TABLE active AS SELECT * FROM raw");
+    PSOnStatusChange(FeatureDD, ESG_FS_INACTIVE, 0);
+    ASSERT_FALSE(IsDirectDepositActive(0));
+    asAnotherUser("REPLACE INTO raw SELECT * FROM active");
+    EXPECT_TRUE(IsDirectDepositActive(0));
+    sqlite3_close(file);
 }
 
 TEST_F(Features, KeepTheUsageFlagsThatAnotherUserStored) {
