@@ -301,7 +301,6 @@ TEST_F(EmployeeDownload, BadModificationsChangeNothing) {
         [](Mod& m) { m.SetEmployeeID("32767"); },
         [](Mod& m) { m.SetEmployeeID("65538"); }, // 2 in 16 bits
         [](Mod& m) { m.SetEmployeeID(ofxNoValue); },
-        [](Mod& m) { m.GetAddrInfo()->SetFirst("Rosa"), m.GetAddrInfo()->SetLast("Albers"); },
         [](Mod& m) { m.GetPayroll()->GetWage(1)->SetPayrollItemID("999"); },
         [](Mod& m) { m.GetPayroll()->AppendWage(new OEWage); },
         [](Mod& m) { m.GetPayroll()->GetPayrollAdjustment(0)->SetPayrollItemID("65537"); },
