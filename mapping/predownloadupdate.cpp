@@ -2,6 +2,7 @@
 #include "mapping/predownloadupdate.h"
 
 #include "exchange/pspalvosession.h"
+#include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
@@ -97,7 +98,7 @@ bool DeletesListRecords(const OEPayrollUpdateData& data) {
 // Company-wide changes require single-user mode.
 bool NeedsFileForItself(const OEPayrollUpdateData& data, const CPayrollServiceManager& manager) {
     const OECompanyInfoMod* const company = data.GetCompanyInfoMod();
-    if (!manager.m_bSkipCompanyInfo && company && DifferentOfxCompanyInfoModToVXPrefs(company)) return true;
+    if (company && TakesCompanyInfo(manager) && DifferentOfxCompanyInfoModToVXPrefs(company)) return true;
     if (!manager.m_bSkipPayrollItems && DeletesListRecords(data)) return true;
     for (std::uint32_t i = 0; !manager.m_bSkipEmployees && i < data.GetNumEmployeeMod(); ++i)
         if (data.GetEmployeeMod(i)->GetNumCustomField() > 0) return true;
@@ -117,6 +118,11 @@ bool Refuse(PSStatErrCode code, bool alreadyTold) {
 }
 
 } // namespace
+
+bool TakesCompanyInfo(const CPayrollServiceManager& manager) {
+    return !manager.m_bSkipCompanyInfo &&
+           (manager.m_bDisasterRecovery || !GetPPayrollDynPrefs()->GetWendraToken().IsEmpty());
+}
 
 bool OfxUpdateDataUsesClasses(const OEPayrollUpdateData* data) {
     for (std::uint32_t i = 0; i < data->GetNumEmployeeMod(); ++i)
@@ -197,7 +203,7 @@ bool CPreDownloadDataManager::ProcessOfxPayrollUpdateData(OEPayrollUpdateData* d
         PrefGetPrefHandle()->SetUseClasses(1);
         if (!PrefsWriteAll(PrefGroupCompany)) return Refuse(PSStatNotProcessed, false);
     }
-    const OECompanyInfoMod* const company = manager->m_bSkipCompanyInfo ? nullptr : data->GetCompanyInfoMod();
+    const OECompanyInfoMod* const company = TakesCompanyInfo(*manager) ? data->GetCompanyInfoMod() : nullptr;
     const bool good =
         (!company ||
          UpdateDictOfxAccountNameToVXAccnt(company->GetPayrollAccountName().GetText(), PayrollBankAccount)) &&

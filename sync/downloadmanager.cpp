@@ -8,7 +8,6 @@
 #include "foundation/psidqueries.h"
 #include "foundation/putils.h"
 #include "foundation/recordchange.h"
-#include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/check.h"
 #include "host/corekit/log.h"
@@ -25,6 +24,7 @@
 #include "host/wagecalc/employee.h"
 #include "mapping/namedictionaries.h"
 #include "mapping/predownload.h"
+#include "mapping/predownloadupdate.h"
 #include "mapping/pscpchk.h"
 #include "mapping/pscpempdownload.h"
 #include "mapping/pscpitem.h"
@@ -366,7 +366,7 @@ bool CDownloadManager::UpdateCompanyInfo() {
     const OECompanyInfoMod* const change = m_pUpdateData->GetCompanyInfoMod();
     if (!change) return true;
     const ReadWatch reads;
-    if (GetPPayrollDynPrefs()->GetWendraToken().IsEmpty() && !m_pManager->m_bDisasterRecovery) {
+    if (!TakesCompanyInfo(*m_pManager)) {
         Log::Trace("PS_INFO: Skipping COINFOMOD changes from server because client token is empty (assuming client "
                    "version is more up to date).\n");
         return !reads.Failed();
