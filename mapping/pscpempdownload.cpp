@@ -198,6 +198,7 @@ bool FillAllButHours(const OEEmployeeMod& from, CPayrollEmployee& employee, bool
     } else if (from.ValidateTag(OE_ID_HALVPS_EMPNAME)) {
         FillFromFullName(from.GetEmployeeName(), employee);
     }
+    if (employee.GetName().IsEmpty()) employee.SetName(ReadOfxText(from.GetEmployeeName()).View());
     MakeNameUnique(from, employee);
     bool hasPayData = true;
     if (from.ValidateTag(OE_ID_HALVPS_EMPTYPE)) { // without it, the tax information gives the type
@@ -316,7 +317,9 @@ Util::TString OfxEmployeeModToVXFullName(const OEEmployeeMod& change, const CNam
     const OEAddrInfo* const address = change.GetAddrInfo();
     if (!address) return Util::TString(ReadOfxText(change.GetEmployeeName()).View());
     CName name(stored);
-    return FillNameParts(*address, name) ? MergeNameParts(name) : Util::TString();
+    const Util::TString merged = FillNameParts(*address, name) ? MergeNameParts(name) : Util::TString();
+    const bool hasOnlyListedName = merged.IsEmpty() && stored.GetName().IsEmpty();
+    return hasOnlyListedName ? Util::TString(ReadOfxText(change.GetEmployeeName()).View()) : merged;
 }
 
 bool IsListedUnderOtherName(const OEEmployeeMod& change) {
