@@ -11,6 +11,7 @@
 #include "host/wagecalc/employee.h"
 #include "host/windows/results.h"
 #include "mapping/namedictionaries.h"
+#include "mapping/pscpchk.h"
 #include "mapping/pscutil.h"
 #include "mapping/recordids.h"
 #include "mapping/uploadlevel.h"
@@ -94,11 +95,17 @@ std::int32_t FillNew(const OEPayCheck& from, Trans& trans) {
                          SetCarriedPayPeriod(from, trans)});
 }
 
+// The class is removed only if an upload would have carried it.
+bool ReplacesClass(const OEPayCheck& from, const CClass& found, Trans& trans) {
+    return from.ValidateTag(OE_ID_HALVPS_CLASS) && ReplacesRecord(found, from.GetClass()) &&
+           (found.IsValid() || CommonClass(trans).IsValid());
+}
+
 // The paycheck keeps its bank account if the downloaded name matches none.
 std::int32_t FillStored(const OEPayCheck& from, Trans& trans) {
     const CAccnt account = AccountOf(from);
     const CClass payClass = ClassOf(from);
-    const bool hasClass = from.ValidateTag(OE_ID_HALVPS_CLASS) && ReplacesRecord(payClass, from.GetClass());
+    const bool hasClass = ReplacesClass(from, payClass, trans);
     return FirstFailure({hasClass ? trans.SetClass(payClass) : 0, account.IsValid() ? trans.SetAccount(account) : 0});
 }
 

@@ -11,6 +11,7 @@
 #include "mapping/fieldwriter.h"
 #include "mapping/paidemployee.h"
 #include "mapping/paystubinfo.h"
+#include "mapping/pscpchk.h"
 #include "service/servicestates.h"
 
 #include <algorithm>
@@ -26,16 +27,6 @@ std::vector<CCalcPayItem*> LinesOf(Trans& trans, std::int32_t kind) {
     std::int32_t n = 0;
     for (CCalcPayItem*& line : lines) line = trans.GetPayLine(kind, n++);
     return lines;
-}
-
-// The transaction's class, when all its lines have it.
-CClass CommonClass(Trans& trans) {
-    const TransTag& lines = *trans.GetTEditHandle()->GetTrans();
-    const std::uint32_t common = lines.GetTarget(0)->Fields().payClass;
-    for (std::int32_t i = 1; i <= lines.GetNumTargets(); ++i) {
-        if (lines.GetTarget(i)->Fields().payClass != common) return CClass();
-    }
-    return trans.GetClass();
 }
 
 template <class Line>

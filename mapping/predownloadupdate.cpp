@@ -2,6 +2,7 @@
 #include "mapping/predownloadupdate.h"
 
 #include "exchange/pspalvosession.h"
+#include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
@@ -62,6 +63,26 @@ void ReportNameIsTaken(const std::string& name, std::int16_t byType) {
     VXWarnMsgO({HERE}, ParamString(ResourceText(text::EmployeeNameTaken), name, ResourceText(holder)).str());
 }
 
+bool IsRenamed(const CPayrollEmployee& employee, const OEPayrollUpdateData& data) {
+    const std::int16_t id = employee.GetPayrollServiceID();
+    for (std::uint32_t i = 0; id != 0 && i < data.GetNumEmployeeMod(); ++i) {
+        const OEEmployeeMod& change = *data.GetEmployeeMod(i);
+        if (OfxStringToLong(change.GetEmployeeID()) != id) continue;
+        const Util::TString name = OfxEmployeeModToVXFullName(change, employee);
+        return !name.IsEmpty() && name != employee.GetName();
+    }
+    return false;
+}
+
+// Whether the download itself frees the name that `holder` has.
+bool GivesUpName(const CName& holder, const OEPayrollUpdateData& data) {
+    if (holder.GetType() != EmployeeName) return false;
+    const CPayrollEmployee employee(holder.GetRecNum());
+    // A download doesn't delete an employee who is in use, so the name stays taken.
+    if (data.EmployeeWasDeleted(std::to_string(employee.GetPayrollServiceID()))) return !IsUsedByTransaction(employee);
+    return IsRenamed(employee, data);
+}
+
 // After a lost response the service reports the company's own deletions, which change nothing here. A record that
 // cannot be looked up counts as present.
 bool DeletesListRecords(const OEPayrollUpdateData& data) {
@@ -77,7 +98,7 @@ bool DeletesListRecords(const OEPayrollUpdateData& data) {
 // Company-wide changes require single-user mode.
 bool NeedsFileForItself(const OEPayrollUpdateData& data, const CPayrollServiceManager& manager) {
     const OECompanyInfoMod* const company = data.GetCompanyInfoMod();
-    if (!manager.m_bSkipCompanyInfo && company && DifferentOfxCompanyInfoModToVXPrefs(company)) return true;
+    if (company && TakesCompanyInfo(manager) && DifferentOfxCompanyInfoModToVXPrefs(company)) return true;
     if (!manager.m_bSkipPayrollItems && DeletesListRecords(data)) return true;
     for (std::uint32_t i = 0; !manager.m_bSkipEmployees && i < data.GetNumEmployeeMod(); ++i)
         if (data.GetEmployeeMod(i)->GetNumCustomField() > 0) return true;
@@ -97,6 +118,11 @@ bool Refuse(PSStatErrCode code, bool alreadyTold) {
 }
 
 } // namespace
+
+bool TakesCompanyInfo(const CPayrollServiceManager& manager) {
+    return !manager.m_bSkipCompanyInfo &&
+           (manager.m_bDisasterRecovery || !GetPPayrollDynPrefs()->GetWendraToken().IsEmpty());
+}
 
 bool OfxUpdateDataUsesClasses(const OEPayrollUpdateData* data) {
     for (std::uint32_t i = 0; i < data->GetNumEmployeeMod(); ++i)
@@ -127,14 +153,13 @@ bool CPreDownloadDataManager::ProcessOfxEmployeeMod(OEEmployeeMod* employee, OEP
     const CName other = FindDuplicateName(named);
     if (reads.Failed()) return false;
     if (!other.IsValid()) return true;
-    if (other.GetType() == EmployeeName) {
-        const CPayrollEmployee holder(other.GetRecNum());
-        // A download doesn't delete an employee who is in use, so the name stays taken.
-        const bool leaves =
-            data->EmployeeWasDeleted(std::to_string(holder.GetPayrollServiceID())) && !IsUsedByTransaction(holder);
-        if (reads.Failed()) return false;
-        if (leaves) return true;
+    bool isFree = GivesUpName(other, *data);
+    if (!isFree && IsListedUnderOtherName(*employee)) {
+        named.SetName(ReadOfxText(employee->GetEmployeeName()).View());
+        isFree = !FindDuplicateName(named).IsValid();
     }
+    if (reads.Failed()) return false;
+    if (isFree) return true;
     ReportNameIsTaken(name, other.GetType());
     return false;
 }
@@ -178,7 +203,7 @@ bool CPreDownloadDataManager::ProcessOfxPayrollUpdateData(OEPayrollUpdateData* d
         PrefGetPrefHandle()->SetUseClasses(1);
         if (!PrefsWriteAll(PrefGroupCompany)) return Refuse(PSStatNotProcessed, false);
     }
-    const OECompanyInfoMod* const company = manager->m_bSkipCompanyInfo ? nullptr : data->GetCompanyInfoMod();
+    const OECompanyInfoMod* const company = TakesCompanyInfo(*manager) ? data->GetCompanyInfoMod() : nullptr;
     const bool good =
         (!company ||
          UpdateDictOfxAccountNameToVXAccnt(company->GetPayrollAccountName().GetText(), PayrollBankAccount)) &&

@@ -4,8 +4,10 @@
 #include "foundation/psidqueries.h"
 #include "host/corekit/log.h"
 #include "host/journalengine/targtype.h"
+#include "host/journalengine/transtag.h"
+#include "host/ledgerentries/smallrecords.h"
 #include "host/ofxmodel/objects.h"
-#include "host/postings/transaction.h"
+#include "host/postings/paycheck.h"
 #include "host/storehost/failedreads.h"
 #include "mapping/cofxtovx.h"
 
@@ -34,4 +36,13 @@ bool OfxPayCheckModToVXTrans(const OEPayCheckMod* change, TransLockList*, EdList
     case OEOpeningBalancePayCheck: return COFXPayCheckToCBeginBal(change, record).Convert() >= 0;
     default: return false;
     }
+}
+
+CClass CommonClass(CCalcPayrollTransaction& paycheck) {
+    const TransTag& lines = *paycheck.GetTEditHandle()->GetTrans();
+    const std::uint32_t common = lines.GetTarget(0)->Fields().payClass;
+    for (std::int32_t i = 1; i <= lines.GetNumTargets(); ++i) {
+        if (lines.GetTarget(i)->Fields().payClass != common) return CClass();
+    }
+    return paycheck.GetClass();
 }

@@ -75,6 +75,22 @@ void FillFromFullName(const OEString& fullName, CName& name) {
     name.SplitNameFillInitials();
 }
 
+// A company can list two people of the same first and last name under different names. The listed name counts only
+// then. If that is taken as well, the name gets a number, which the service must learn: an employee who cannot be
+// stored would block every later download.
+void MakeNameUnique(const OEEmployeeMod& from, CPayrollEmployee& employee) {
+    const auto isTaken = [&] { return FindDuplicateName(employee).IsValid(); };
+    if (!isTaken()) return;
+    const std::string shared = employee.GetName();
+    const OEString listed = ReadOfxText(from.GetEmployeeName());
+    if (!listed.IsEmpty()) employee.SetName(listed.View());
+    for (std::int32_t number = 2; isTaken(); ++number) {
+        const std::string end = ' ' + std::to_string(number);
+        employee.SetName(CutToWidth(shared, NameRecord::nameWidth - static_cast<std::int32_t>(end.size())) + end);
+        employee.SetToSend(1);
+    }
+}
+
 void FillPostalAddress(const OEAddrInfo& from, CPayrollEmployee& employee) {
     Util::TString street1, street2, city, zip;
     VxEnumerations::StateType state = 0;
@@ -182,6 +198,8 @@ bool FillAllButHours(const OEEmployeeMod& from, CPayrollEmployee& employee, bool
     } else if (from.ValidateTag(OE_ID_HALVPS_EMPNAME)) {
         FillFromFullName(from.GetEmployeeName(), employee);
     }
+    if (employee.GetName().IsEmpty()) employee.SetName(ReadOfxText(from.GetEmployeeName()).View());
+    MakeNameUnique(from, employee);
     bool hasPayData = true;
     if (from.ValidateTag(OE_ID_HALVPS_EMPTYPE)) { // without it, the tax information gives the type
         const std::int16_t type = OfxEmployeeTypeToVX(from.GetEmployeeType());
@@ -299,5 +317,12 @@ Util::TString OfxEmployeeModToVXFullName(const OEEmployeeMod& change, const CNam
     const OEAddrInfo* const address = change.GetAddrInfo();
     if (!address) return Util::TString(ReadOfxText(change.GetEmployeeName()).View());
     CName name(stored);
-    return FillNameParts(*address, name) ? MergeNameParts(name) : Util::TString();
+    const Util::TString merged = FillNameParts(*address, name) ? MergeNameParts(name) : Util::TString();
+    const bool hasOnlyListedName = merged.IsEmpty() && stored.GetName().IsEmpty();
+    return hasOnlyListedName ? Util::TString(ReadOfxText(change.GetEmployeeName()).View()) : merged;
+}
+
+bool IsListedUnderOtherName(const OEEmployeeMod& change) {
+    const OEString listed = ReadOfxText(change.GetEmployeeName());
+    return !listed.IsEmpty() && listed.View() != OfxEmployeeModToVXFullName(change, CName()).str();
 }

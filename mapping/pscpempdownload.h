@@ -20,3 +20,6 @@ std::unique_ptr<CPayrollEmployee> OfxEmployeeModToVXPayrollEmployee(
 
 // Returns the full name that the record has once the modification is applied, or "" if that leaves it alone.
 Util::TString OfxEmployeeModToVXFullName(const OEEmployeeMod& change, const CName& stored);
+
+// Whether the modification carries a full name that is not made of the first and last name.
+bool IsListedUnderOtherName(const OEEmployeeMod& change);

@@ -125,10 +125,19 @@ bool BankAccountDiffers(const Info& info, const CoPayAcct& account) {
                     (bank->ValidateTag(OE_ID_ACCTTYPE) && AccountTypeOf(*bank) != account.accountType));
 }
 
-bool ContactDiffers(const OEContact& from, const AContact& contact) {
+bool TakesContact() {
+    const Util::TString allowed =
+        KillSwitchHelper::getInstance().GetKeyValueFromIniOrDCE("PAYROLLSERVICE", "OFXCONTACT");
+    return !allowed.IsEmpty() && allowed != "0";
+}
+
+// A contact that would not be stored makes no difference.
+bool ContactDiffers(const Info& info, const AContact& contact) {
+    const OEContact* const from = info.GetContact();
+    if (!from || !TakesContact()) return false;
     bool differs = false;
-    ForEachContactField(from, contact, [&](OETagID tag, const OEString& text, const auto& field) {
-        differs = differs || TextDiffers(from, tag, text, FieldText(field));
+    ForEachContactField(*from, contact, [&](OETagID tag, const OEString& text, const auto& field) {
+        differs = differs || TextDiffers(*from, tag, text, FieldText(field));
     });
     return differs;
 }
@@ -145,7 +154,7 @@ bool PayrollPrefsDiffer(const Info& info, const CPayrollDynPrefs& payroll) {
            (info.ValidateTag(OE_ID_HALVPS_FEDTAXPMTFREQ) &&
             OfxFederalTaxPaymentFrequencyToVX(info.GetFederalTaxPaymentFrequency()) !=
                 payroll.GetTaxPaymentFrequency()) ||
-           (info.GetContact() && ContactDiffers(*info.GetContact(), payroll.GetContact()));
+           ContactDiffers(info, payroll.GetContact());
 }
 
 bool ServiceRecordDiffers(const Info& info) {
@@ -193,10 +202,7 @@ bool StoreLiabilityAccount(const Info& info, CPayrollDynPrefs& payroll) {
 }
 
 bool StoreContact(const Info& info, CPayrollDynPrefs& payroll) {
-    if (!info.GetContact()) return true;
-    const Util::TString allowed =
-        KillSwitchHelper::getInstance().GetKeyValueFromIniOrDCE("PAYROLLSERVICE", "OFXCONTACT");
-    if (allowed.IsEmpty() || allowed == "0") return true;
+    if (!info.GetContact() || !TakesContact()) return true;
     AContact contact = payroll.GetContact();
     OfxContactToVXContact(contact, info.GetContact());
     return payroll.SetContact(contact);

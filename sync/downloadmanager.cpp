@@ -8,7 +8,6 @@
 #include "foundation/psidqueries.h"
 #include "foundation/putils.h"
 #include "foundation/recordchange.h"
-#include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/check.h"
 #include "host/corekit/log.h"
@@ -25,6 +24,7 @@
 #include "host/wagecalc/employee.h"
 #include "mapping/namedictionaries.h"
 #include "mapping/predownload.h"
+#include "mapping/predownloadupdate.h"
 #include "mapping/pscpchk.h"
 #include "mapping/pscpempdownload.h"
 #include "mapping/pscpitem.h"
@@ -199,15 +199,14 @@ void UpdateSickAccruedYTD(std::int32_t record) {
         return;
     }
     Log::Trace("UpdateSickAccruedYTDForModifiedEmployees: Calculating YTD Value for employee id: %d", record);
-    const RecordChange result = ChangeRecord(employee, [&] {
-        const ReadWatch reads;
+    const auto update = [&] {
         const TimeType accrued = employee.CalculateSickAccruedYtd(true);
-        if (reads.Failed()) return false;
         if (accrued == employee.GetSickAccruedYTD()) return true;
         employee.SetSickAccruedYTD(accrued);
         Log::Trace("UpdateSickAccruedYTDForModifiedEmployees: Updated YTD Value for employee id: %d", record);
         return true;
-    });
+    };
+    const RecordChange result = ChangeRecord(employee, [&] { return UnlessReadFails(update); });
     if (result != RecordChange::Done && result != RecordChange::InUse)
         Log::Trace("UpdateSickAccruedYTDForModifiedEmployees: FAILED to update YTD Value for employee id: %d", record);
 }
@@ -219,6 +218,42 @@ bool AsBatch(Step step) {
     if (!transaction) return false;
     const bool applied = step();
     return transaction.Commit() && applied;
+}
+
+template <class Step>
+bool AllOrNothing(Step step) {
+    RollbackOnExit transaction;
+    return transaction && step() && transaction.Commit();
+}
+
+// Within a download, a name can pass from one record to another. So each record whose name changes first gets a
+// temporary one, which must not outlast the step.
+template <class Record>
+bool GiveUpName(Record& record) {
+    const auto rename = [&] {
+        record.SetName(std::to_string(record.GetRecNum()) + ' ' + record.GetName().str());
+        return true;
+    };
+    return ChangeRecord(record, rename) == RecordChange::Done;
+}
+
+bool GiveUpNameIfChanged(const OEEmployeeMod& change, const OEPayrollUpdateData& data) {
+    if (data.EmployeeWasDeleted(change.GetEmployeeID())) return true;
+    CPayrollEmployee employee;
+    if (!VXWendraEmpIDToEmp(employee, change.GetEmployeeID())) return false;
+    if (!employee.IsValid()) return true;
+    const Util::TString name = OfxEmployeeModToVXFullName(change, employee);
+    const bool stays = name.IsEmpty() || name == employee.GetName() ||
+                       ReadOfxText(change.GetEmployeeName()).View() == employee.GetName().str();
+    return stays || GiveUpName(employee);
+}
+
+bool GiveUpNameIfChanged(const OEPayrollItemMod& change, const OEPayrollUpdateData& data) {
+    if (data.PayrollItemWasDeleted(change.GetPayrollItemID())) return true;
+    const OEString name = ReadOfxText(change.GetPayrollItemName());
+    CCPayItem item;
+    if (!VXWendraPayItemIDToPayItem(item, change.GetPayrollItemID())) return false;
+    return !item.IsValid() || name.IsEmpty() || name.View() == item.GetName().str() || GiveUpName(item);
 }
 
 } // namespace
@@ -331,7 +366,7 @@ bool CDownloadManager::UpdateCompanyInfo() {
     const OECompanyInfoMod* const change = m_pUpdateData->GetCompanyInfoMod();
     if (!change) return true;
     const ReadWatch reads;
-    if (GetPPayrollDynPrefs()->GetWendraToken().IsEmpty() && !m_pManager->m_bDisasterRecovery) {
+    if (!TakesCompanyInfo(*m_pManager)) {
         Log::Trace("PS_INFO: Skipping COINFOMOD changes from server because client token is empty (assuming client "
                    "version is more up to date).\n");
         return !reads.Failed();
@@ -350,9 +385,11 @@ bool CDownloadManager::UpdatePayrollItems() {
     const std::uint32_t changes = data.GetNumPayrollItemMod(), deletions = data.GetNumPayrollItemDelID();
     if (changes + deletions == 0) return true;
     Announce(ProgressPhase::UpdatingPayrollItems, changes + deletions);
-    return AsBatch([&] {
+    return AllOrNothing([&] {
         const auto remove = [&](auto i) { return DeleteVXPayrollItem(OfxStringToLong(data.GetPayrollItemDelID(i))); };
         if (!ApplyEach(deletions, remove)) return false;
+        for (std::uint32_t i = 0; i < changes; ++i)
+            if (!GiveUpNameIfChanged(*data.GetPayrollItemMod(i), data)) return false;
         for (const bool taxes : {true, false}) { // other items refer to the taxes that they affect
             for (std::uint32_t i = 0; i < changes; ++i) {
                 const OEPayrollItemMod& change = *data.GetPayrollItemMod(i);
@@ -381,10 +418,19 @@ bool CDownloadManager::UpdateEmployees() {
     const std::uint32_t changes = data.GetNumEmployeeMod(), deletions = data.GetNumEmployeeDelID();
     if (changes + deletions == 0) return true;
     Announce(ProgressPhase::UpdatingEmployees, changes + deletions);
-    return AsBatch([&] {
-        return ApplyEach(
-                   deletions, [&](auto i) { return DeleteVXEmployee(OfxStringToLong(data.GetEmployeeDelID(i))); }) &&
-               ApplyEach(changes, [&](auto i) { return UpdateEmployee(*data.GetEmployeeMod(i), false); });
+    return AllOrNothing([&] {
+        const auto remove = [&](auto i) { return DeleteVXEmployee(OfxStringToLong(data.GetEmployeeDelID(i))); };
+        if (!ApplyEach(deletions, remove)) return false;
+        for (std::uint32_t i = 0; i < changes; ++i)
+            if (!GiveUpNameIfChanged(*data.GetEmployeeMod(i), data)) return false;
+        for (const bool namesakes : {false, true}) { // of two with the same name, one is listed under another
+            for (std::uint32_t i = 0; i < changes; ++i) {
+                const OEEmployeeMod& change = *data.GetEmployeeMod(i);
+                if (IsListedUnderOtherName(change) != namesakes) continue;
+                if (!ApplyRecord([&] { return UpdateEmployee(change, false); })) return false;
+            }
+        }
+        return true;
     });
 }
 

@@ -1,7 +1,8 @@
 #pragma once
 // Writes one download of the payroll service into the company file. Every lock is taken before the first record is
-// written, and is held until the object is destroyed. A record is stored whole or not at all, and what was stored
-// before a failure stays: the service sends the same download again, and applying a change twice does no harm.
+// written, and is held until the object is destroyed. A record is stored whole or not at all, and what earlier steps
+// have stored before a failure stays: the service sends the same download again, and applying a change twice does no
+// harm.
 #include "exchange/psstat.h"
 #include "host/recordstore/lists.h"
 #include "sync/locklists.h"

@@ -1,5 +1,6 @@
 // Brings the company's ID counters in step with those of the service.
 #include "exchange/psqueue.h"
+#include "foundation/deletedlogs.h"
 #include "foundation/lockmessages.h"
 #include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -14,7 +15,9 @@
 #include "sync/psmanage.h"
 #include "sync/renumbering.h"
 
+#include <algorithm>
 #include <limits>
+#include <vector>
 
 namespace {
 
@@ -68,6 +71,20 @@ bool RaiseAboveEmployees(std::int16_t largestId) {
     return prefs.SetLocalNextEmployeeID(exhausted ? largestId : static_cast<std::int16_t>(largestId + 1));
 }
 
+// A record that was deleted before the service knew it may be logged under an ID that another record has there by now,
+// such as one that another copy of the company file has sent. The service must not delete that one.
+bool ForgetDeletions(DeletedItemTypeType kind, std::int16_t stored, std::int16_t next) {
+    if (stored <= INITIAL_ID_VALUE) return true; // the counters were reset, so the service may have known the record
+    CWendraDeletedItemsLog log;
+    const bool employees = kind == DELETED_EMPLOYEE;
+    std::vector<std::int16_t> ids;
+    for (std::int16_t id = employees ? log.FirstEmp() : log.FirstPayItem(); id != 0;
+         id = employees ? log.NextEmp() : log.NextPayItem()) {
+        if (id >= stored && id < next) ids.push_back(id);
+    }
+    return std::ranges::all_of(ids, [&](std::int16_t id) { return log.Remove(id, kind); });
+}
+
 } // namespace
 
 PSStatErrCode CPayrollServiceManager::UpdateLocalIds(OEPayrollUpdateRs* response) {
@@ -100,7 +117,10 @@ PSStatErrCode CPayrollServiceManager::UpdateLocalIds(OEPayrollUpdateRs* response
 
 // Employees come first, because a paycheck may be recognized by the ID of its employee.
 PSStatErrCode CPayrollServiceManager::Renumber(Renumbering& renumbering, const NextIds& next, const NextIds& stored) {
-    if (!RaiseLocalIds(next)) return PSStatFileNotChanged;
+    if (!RaiseLocalIds(next) || !ForgetDeletions(DELETED_EMPLOYEE, stored.employee, next.employee) ||
+        !ForgetDeletions(DELETED_PAYITEM, stored.payrollItem, next.payrollItem)) {
+        return PSStatFileNotChanged;
+    }
     std::int16_t& largestId = m_uploadDataInfo.m_nMaxEmployeeID;
     const bool employeesRose = Rose(next.employee, stored.employee);
     PSStatErrCode result = employeesRose ? renumbering.RenumberNewPendingVXEmployees(largestId) : PSStatSuccess;

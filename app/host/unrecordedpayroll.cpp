@@ -41,8 +41,7 @@ DateType32 DayOf(const OEDateTimeBase& time) {
 bool IsUnrecordedVoid(const OEPayCheck& paycheck) {
     if (!paycheck.GetVoid()) return false;
     DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
-    query.SetStatement(
-        Col::ServiceId, SelectOp::Equal, static_cast<std::int32_t>(Number(paycheck.GetPayCheckID().GetText())));
+    query.SetStatement(Col::ServiceId, SelectOp::Equal, Number(paycheck.GetPayCheckID().GetText()));
     query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
     query.SetExistsOnly();
     return rows::Run(query);

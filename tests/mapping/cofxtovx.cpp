@@ -140,6 +140,27 @@ TEST_F(PaycheckDownload, AClassThatTheUserDidNotChooseIsKept) {
     EXPECT_THAT(Contents(paper), ContainerEq(before));
 }
 
+// An upload carries the paycheck's class only if all lines have it.
+TEST_F(PaycheckDownload, AClassThatWasNotSentIsKept) {
+    CClass other(CClass::newRecord);
+    ASSERT_TRUE(other.SaveQualifiedName("Market stall", 0));
+    const auto ownClass = [&] {
+        Statement line("SELECT payClass FROM line WHERE position = 0 AND trans = ?");
+        line.Bind(1, paper).Step();
+        return line.Int(0);
+    };
+    RunSql(
+        "UPDATE line SET payClass = CASE position WHEN 0 THEN 1 ELSE ? END WHERE trans = ?", other.GetRecNum(), paper);
+    ASSERT_TRUE(Apply(*PaycheckMod(paper)));
+    EXPECT_EQ(ownClass(), 1);
+
+    RunSql("UPDATE line SET payClass = 1 WHERE trans = ?", paper);
+    const auto change = PaycheckMod(paper);
+    change->SetClass(ofxNoValue); // removed at the service
+    ASSERT_TRUE(Apply(*change));
+    EXPECT_EQ(ownClass(), 0);
+}
+
 TEST_F(PaycheckDownload, OnlyTheServicesVoidEndsTheWaitOfAnUnansweredOrVoidPaycheck) {
     for (const char* waiting : {"payrollEverSent = 2", "isVoid = 1"}) {
         SCOPED_TRACE(waiting);

@@ -1,6 +1,7 @@
 #include "mapping/predownload.h"
 
 #include "exchange/psqueue.h"
+#include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/hostbase/query.h"
 #include "host/hostshell/application.h"
@@ -162,6 +163,17 @@ TEST_F(PreUpdate, CompanyWideChangesNeedSingleUserMode) {
     EXPECT_TRUE(Process());
     Statement("UPDATE pay_item SET service_id = 3 WHERE rec = 3").Step();
     data.AppendPayrollItemDelID("3");
+    EXPECT_FALSE(Process());
+}
+
+TEST_F(PreUpdate, CompanyInformationThatIsNotAppliedNeedsNothing) {
+    auto* const company = new OECompanyInfoMod;
+    company->SetLegalName("Millbrook Bread LLC");
+    company->SetPayrollAccountName("An account that nobody has"); // its form would fail the test
+    data.SetCompanyInfoMod(company);
+    GetApplicationState().multiUser = true;
+    EXPECT_TRUE(Process()); // without a token it is skipped
+    GetPPayrollDynPrefs()->SetWendraToken("20");
     EXPECT_FALSE(Process());
 }
 

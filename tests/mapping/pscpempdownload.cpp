@@ -226,6 +226,21 @@ TEST_F(EmployeeDownload, ANewEmployeeStartsFromTheDefaultsAndMayHaveOnlyAFullNam
     EXPECT_EQ(Stored(40).GetLast(), "Quill");
 }
 
+TEST_F(EmployeeDownload, AnEmployeeListedWithoutFirstAndLastNameIsRecovered) {
+    const auto change = Empty(40);
+    change->SetEmployeeName("Night Crew");
+    auto* const address = new OEAddrInfo;
+    change->SetAddrInfo(address);
+    address->SetFirst(ofxNoValue);
+    address->SetMi(ofxNoValue);
+    address->SetLast(ofxNoValue);
+    OEPayrollUpdateData data;
+    EXPECT_TRUE(CPreDownloadDataManager().ProcessOfxEmployeeMod(change.get(), &data));
+    ASSERT_TRUE(Download(change));
+    EXPECT_EQ(Stored(40).GetName(), "Night Crew");
+    EXPECT_EQ(Stored(40).GetLast(), "");
+}
+
 TEST_F(EmployeeDownload, TaxesAndPayReplaceWhatWasThere) {
     CPayrollEmployee before = Stored(baker);
     Vary(before);
@@ -301,7 +316,6 @@ TEST_F(EmployeeDownload, BadModificationsChangeNothing) {
         [](Mod& m) { m.SetEmployeeID("32767"); },
         [](Mod& m) { m.SetEmployeeID("65538"); }, // 2 in 16 bits
         [](Mod& m) { m.SetEmployeeID(ofxNoValue); },
-        [](Mod& m) { m.GetAddrInfo()->SetFirst("Rosa"), m.GetAddrInfo()->SetLast("Albers"); },
         [](Mod& m) { m.GetPayroll()->GetWage(1)->SetPayrollItemID("999"); },
         [](Mod& m) { m.GetPayroll()->AppendWage(new OEWage); },
         [](Mod& m) { m.GetPayroll()->GetPayrollAdjustment(0)->SetPayrollItemID("65537"); },

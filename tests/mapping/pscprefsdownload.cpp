@@ -140,10 +140,12 @@ TEST_F(CompanyDownload, TheContactIsAppliedOnlyIfTheSettingAllowsIt) {
     const AContact before = GetPPayrollDynPrefs()->GetContact();
     for (const char* setting : {"", "0"}) {
         AllowContact(setting);
+        EXPECT_FALSE(DifferentOfxCompanyInfoModToVXPrefs(change.get())); // needs no single-user mode
         ASSERT_TRUE(OfxCompanyInfoModToVXPrefs(change.get()));
         EXPECT_TRUE(GetPPayrollDynPrefs()->GetContact() == before);
     }
     AllowContact("Y");
+    EXPECT_TRUE(DifferentOfxCompanyInfoModToVXPrefs(change.get()));
     ASSERT_TRUE(OfxCompanyInfoModToVXPrefs(change.get()));
     const AContact after = GetPPayrollDynPrefs()->GetContact();
     EXPECT_EQ(after.title, std::string(14, 't')); // not cut inside a character

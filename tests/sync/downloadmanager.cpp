@@ -197,6 +197,58 @@ TEST_F(DownloadManager, TheSickHoursOfTheYearFollowThePaychecks) {
     EXPECT_EQ(Employee(newID).GetSickAccruedYTD().seconds, 3 * 3600);
 }
 
+// Within one download, a name can pass from one record to another, also in a circle.
+TEST_F(DownloadManager, RecordsTakeOverEachOthersNames) {
+    constexpr std::int32_t known = 4, all = 5;
+    const auto names = [](const std::string& query) {
+        return Rows(query + " >= " + std::to_string(newID) + " ORDER BY 1");
+    };
+    const auto people = [&] {
+        return names("SELECT PayrollServiceID, name FROM name JOIN employee USING (rec) WHERE PayrollServiceID");
+    };
+    const auto items = [&] { return names("SELECT service_id, name FROM pay_item WHERE service_id"); };
+    const auto add = [&](std::int32_t i) {
+        AddEmployee(std::to_string(newID + i));
+        AddItem(std::to_string(newID + i));
+    };
+    for (std::int32_t i = 0; i < known; ++i) add(i);
+    ASSERT_EQ(Update(), PSStatSuccess);
+    add(known);
+    // Three change in a circle, and a new record gets the former name of the fourth.
+    constexpr std::int32_t nameOf[all] = {1, 2, 0, 7, 3};
+    std::string expectedPeople, expectedItems;
+    for (std::int32_t i = 0; i < all; ++i) {
+        const std::string id = std::to_string(newID + i), other = std::to_string(newID + nameOf[i]);
+        data.GetEmployeeMod(i)->GetAddrInfo()->SetLast("Newman " + other);
+        data.GetPayrollItemMod(i)->SetPayrollItemName("Night shift " + other);
+        expectedPeople += id + "|Nora Newman " + other + "|\n";
+        expectedItems += id + "|Night shift " + other + "|\n";
+    }
+    desk.AllowBoxes();
+    EXPECT_EQ(Update(), PSStatSuccess);
+    EXPECT_EQ(people(), expectedPeople);
+    EXPECT_EQ(items(), expectedItems);
+}
+
+// A company can list people of the same first and last name under different names.
+TEST_F(DownloadManager, NamesakesDoNotBlockADownload) {
+    const std::string listed[] = {"Nora Newman junior", "Nora Newman", "Nora Newman"};
+    for (std::int32_t i = 0; i < 3; ++i) {
+        AddEmployee(std::to_string(newID + i));
+        data.GetEmployeeMod(i)->GetAddrInfo()->SetLast("Newman");
+        data.GetEmployeeMod(i)->SetEmployeeName(listed[i]);
+    }
+    desk.AllowBoxes();
+    for (std::int32_t repeat = 0; repeat < 2; ++repeat) {
+        EXPECT_EQ(Update(), PSStatSuccess);
+        EXPECT_EQ(Employee(newID).GetName(), "Nora Newman junior");
+        EXPECT_EQ(Employee(newID + 1).GetName(), "Nora Newman");
+        EXPECT_EQ(Employee(newID + 2).GetName(), "Nora Newman 2");
+        EXPECT_TRUE(Employee(newID + 2).GetToSend());
+        data.GetEmployeeMod(2)->SetEmployeeName("Nora Newman 2"); // it was sent
+    }
+}
+
 // Each attempt fails one operation later than the one before, on top of whatever the earlier attempts have stored.
 class FailingDownload : public DownloadManager, public testing::WithParamInterface<StoreOperation> {};
 

@@ -4,6 +4,7 @@
 #include "app/example/services.h"
 #include "exchange/psqueue.h"
 #include "exchange/queueguard.h"
+#include "foundation/deletedlogs.h"
 #include "foundation/hcmhelper.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/remoteconfig.h"
@@ -126,6 +127,21 @@ TEST_F(Update, CountersOnlyGrowAndWithoutUpdateDataNothingIsRenumbered) {
     EXPECT_EQ(prefs.GetLocalNextPayrollItemID(), 80);
     ASSERT_EQ(RenumberFor("<EMPDELID>89"), PSStatSuccess); // the next IDs have not risen since
     EXPECT_THAT(PaycheckIds(), ElementsAre(1, 2, 3, 4, 5, 6));
+}
+
+// Another copy of the file may have sent records under the IDs of some that were deleted here before they were sent.
+TEST_F(Update, ADeletionIsForgottenWhenTheServiceGetsItsIDFromElsewhere) {
+    ASSERT_EQ(Exchange(false, CloudTransfer), PSStatSuccess);
+    CWendraDeletedItemsLog log;
+    for (const std::int16_t id : {89, 90, 91}) ASSERT_TRUE(log.AppendEmp(id) && log.AppendPayItem(id - 10));
+    service.nextIds = "<PAYCHKNEXTID>400<PAYROLLTXNEXTID>300<EMPNEXTID>91<PITEMNEXTID>81";
+    ASSERT_EQ(Exchange(false, CloudTransfer), PSStatSuccess);
+    EXPECT_EQ(log.FirstEmp(), 89);
+    EXPECT_EQ(log.NextEmp(), 91);
+    EXPECT_EQ(log.NextEmp(), 0);
+    EXPECT_EQ(log.FirstPayItem(), 79);
+    EXPECT_EQ(log.NextPayItem(), 81);
+    EXPECT_EQ(log.NextPayItem(), 0);
 }
 
 TEST_F(Update, ANextIDBelowTheStoredOneOrTooLargeEndsTheExchange) {
