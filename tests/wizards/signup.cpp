@@ -477,6 +477,10 @@ TEST_F(SignUpWalk, AnEmptyFileGetsItsDataBackThroughTheRecoveryPane) {
     Refuse(StoreOperation::Write, {.table = "trans"}, 1, lockHeldElsewhere, 2);
     Run();
     ASSERT_EQ(desk.panes.back(), NotRecoveredPane) << Story();
+    service.SetServices(id, host::LocalService::Status::No, host::LocalService::Status::No);
+    Run();
+    ASSERT_EQ(desk.panes.back(), NotRecoveredPane) << Story();
+    service.SetServices(id, host::LocalService::Status::Active, host::LocalService::Status::Active);
     Run();
     ASSERT_EQ(desk.panes.back(), RecoveredPane) << Story();
     EXPECT_TRUE(BothServicesAreActive());
