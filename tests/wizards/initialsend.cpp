@@ -243,6 +243,19 @@ TEST_F(FirstUpload, ALostResponseAndAnUpdateLeaveNoLaterPaycheckBehind) {
     ExpectTheYearOnceOnBothSides();
 }
 
+// The tax service is to start later, but direct deposit goes on.
+TEST_F(FirstUpload, DepositsArePaidWhileTheCompanyWaitsForAStartNextYear) {
+    ApplyWithDirectDeposit();
+    GetPreferences()->SetBIsEarlySignUp(true);
+    GetPreferences()->SetDtSuggstActDate({4, 1, 2025});
+    PayAgain(Deposit(), {3, 25, 2025});
+    const std::int64_t deposited = service.Holdings(userId).Deposited();
+    ASSERT_TRUE(Send().sent) << testing::PrintToString(desk.Texts());
+    EXPECT_EQ(Number("SELECT count(*) FROM trans WHERE onlineState = 1"), 0);
+    EXPECT_GT(service.Holdings(userId).Deposited(), deposited);
+    EXPECT_EQ(PaychecksAtService(), PaychecksInFile());
+}
+
 enum class Applicant : std::uint8_t { IsNew, HasDeposits, HasDepositsAndWithdraws };
 
 // The fault of the first upload, and whose it is.
