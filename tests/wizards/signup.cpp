@@ -500,6 +500,15 @@ TEST_F(SignUpWalk, ForDirectDepositOnlySkipsTheTaxPanes) {
     EXPECT_TRUE(DirectDepositIsActive() && TaxServiceIsOff() && HasPSUserID());
 }
 
+TEST_F(SignUpWalk, ForDirectDepositOnlyRepeatsAnApplicationThatWasKilled) {
+    OpenCafe();
+    SetFeatureStatus(FeatureDD, ESG_FS_APPLIED_FOR); // the service has not given a user ID
+    at[StepsPane] = [&](WizardDriver&) { at[CompanyPane] = &WizardDriver::Cancel; };
+    at[ActivationPane] = &WizardDriver::Cancel;
+    OpenPayrollServiceWizard(ApplySignUp, true, nullptr, CWendraAppNum::SERVICE_4);
+    EXPECT_THAT(desk.panes, ElementsAre(StepsPane, CompanyPane)) << Story();
+}
+
 // A first upload would bring the new paycheck to the service without its taxes being withdrawn.
 TEST_F(SignUpWalk, DoesNotUploadPaychecksWhoseTaxesTheServiceIsToPay) {
     OpenCafe();
