@@ -30,12 +30,12 @@ namespace {
 // stored something, records are not cached until it ends.
 constexpr std::size_t paychecksPerSnapshot = 32;
 
-// The service starts at a later date and does not need earlier payroll. A first upload may be repeated after its
-// activation.
+// The tax service starts at a later date and does not need earlier payroll. A first upload may be repeated after its
+// activation. Direct deposits are paid meanwhile.
 bool IsBeforeItsService(bool isFirstUpload) {
     const PrefsTag& company = *PrefGetPrefHandle();
     return company.GetBIsEarlySignUp() && GetSystemDate() < company.GetDtSuggstActDate() &&
-           (isFirstUpload || TaxServiceIsPending());
+           (isFirstUpload || (TaxServiceIsPending() && !DirectDepositIsActive()));
 }
 
 std::unique_ptr<OEDirectDeposit> DepositToOfx(const PaidEmployee& employee, const CCalcPayItem& line) {

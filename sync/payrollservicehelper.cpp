@@ -9,6 +9,7 @@
 #include "foundation/psidqueries.h"
 #include "foundation/supportmodes.h"
 #include "host/companysettings/dynamicprefs.h"
+#include "host/dialogkit/delayed.h"
 #include "host/hostbase/errors.h"
 #include "host/hostbase/texts.h"
 #include "host/ledgerentries/payitem.h"
@@ -19,6 +20,7 @@
 #include "host/wagecalc/payrolltransaction.h"
 #include "resources/texts/payrollitems.h"
 #include "resources/texts/restrictions.h"
+#include "resources/texts/service.h"
 #include "rules/paycheckrules.h"
 #include "rules/restrictiongate.h"
 #include "service/behaviours.h"
@@ -52,6 +54,11 @@ bool IsPaidByDeposit(CPayrollTransaction& transaction) {
     TEditTag* edit = transaction.GetTEditHandle();
     return transaction.GetView() == TVIEW_PAYCHECK && IsDirectDepositPaycheck(edit) &&
            !(transaction.GetEditState() == CTransaction::Recorded && IsDDPaychFromCancelledPR(edit));
+}
+
+bool IsStillToBePaid(const CPayrollTransaction& transaction) {
+    return transaction.GetPayrollEverSent() == NeverSent && transaction.GetDate() >= GetSystemDate() &&
+           !PayrollServiceDownloadingData();
 }
 
 bool IsMarkingExempt(const CPayrollTransaction* transaction) {
@@ -152,7 +159,10 @@ std::int32_t CPayrollServiceHelper::SetDataBeforeRecord() try {
     const DateType32 date = ReportingDate(transaction);
     const bool deposit = IsPaidByDeposit(transaction);
     if (TaxServiceIsActive()) {
-        if (!DateSubjectToTaxService(date)) return reads.Failed() ? RESULT_NOT_PREPARED : 0;
+        if (!DateSubjectToTaxService(date)) {
+            if (deposit && IsStillToBePaid(transaction)) new DelayedWarnMsg(text::DepositBeforeTaxService);
+            return reads.Failed() ? RESULT_NOT_PREPARED : 0;
+        }
         if (!IsMarkingExempt(m_pTransaction)) {
             if (!deposit) CleanMemo(transaction);
             if (!Mark(date, deposit)) return RESULT_NOT_PREPARED;

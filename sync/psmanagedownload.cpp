@@ -7,15 +7,19 @@
 #include "foundation/hcmhelper.h"
 #include "foundation/ofxtext.h"
 #include "foundation/performancemonitor.h"
+#include "foundation/psdates.h"
 #include "foundation/supportreset.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/corekit/scopedvalue.h"
 #include "host/dialogkit/messages.h"
+#include "host/hostbase/query.h"
+#include "host/journalengine/views.h"
 #include "host/ofxmodel/objects.h"
 #include "host/small/editioninfo.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
+#include "host/wageassets/resources.h"
 #include "host/windows/results.h"
 #include "resources/messages.h"
 #include "resources/texts/restrictions.h"
@@ -86,6 +90,26 @@ bool WarnOfRecovery(bool transRecreated, bool companyInfoChanged) {
     return true;
 }
 
+// Paychecks that were written before the tax service began are not marked to send, since the company may have paid
+// their taxes itself. Saving one again marks it.
+void TellOfPaychecksBeforeTaxService() {
+    const DateType32 since = GetOnTaxServiceDate();
+    if (since.IsZero()) return;
+    const DateType32 start = QuarterToDate(DateToQuarter(since), FirstDayOfPeriod);
+    DQEWrapper query;
+    query.SetTrans(RowKind::Paychecks);
+    query.SetSelect(Col::Line);
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_NOT_TO_SEND);
+    query.SetStatement(Col::EverSent, SelectOp::Equal, NeverSent);
+    query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
+    query.SetStatement(Col::Date, SelectOp::AtLeast, start);
+    query.SetExistsOnly();
+    if (query.DoQuery().Succeeded() && !query.ResultExists()) return;
+    MessageContextContainer({HERE}).InfoMsgO(
+        textlist::Service,
+        Util::FormatText(ResourceText(text::PaychecksBeforeTaxService).c_str(), DateToString(start, FourDigitYear)));
+}
+
 // The current values of the statuses on which an upload depends.
 struct ServiceStatuses {
     std::int32_t taxService = GetFeatureActivationStatus(FeatureTFP);
@@ -125,6 +149,9 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
     if (sendsDeposits && !UnmarkHistoryOfFailedUpload(/*afterUpdate=*/true)) return Failed(PSStatNotProcessed);
     const bool lacksTaxes = sendsDeposits && TaxServiceIsActive();
     if (lacksTaxes) WarnMsgO({HERE}, text::TaxServiceBeganDuringSend);
+    // A first upload carries the earlier paychecks.
+    const bool taxServiceBegan = progress.statusesBefore.taxService != ESG_FS_ACTIVE && TaxServiceIsActive();
+    if (attended && taxServiceBegan && !m_bSendTaxReady) TellOfPaychecksBeforeTaxService();
     // This code stops the exchange before the upload, so that the user can look at the payroll first. The deposits
     // of a first upload are history, so their age does not matter.
     if (warned || lacksTaxes || (m_freedTooOldDeposit && !m_bSendTaxReady)) result = PSStatSuccessWithText;

@@ -148,13 +148,17 @@ bool CommitBackgroundDownloads() {
     return CheckCall("CommitBackgroundState", DeliverySystemServiceManager().SetCommitBackgroundState());
 }
 
-// Switches background downloads off until Resume, or the end of the scope.
+// Switches background downloads off until Resume, or the end of the scope. A setting notes this meanwhile: after an
+// install that was killed, the next one switches them on again.
 class BackgroundPause {
 public:
     BackgroundPause() {
-        m_paused = CheckCall("get_BackgroundDownloadEnabled",
-                             DeliverySystemServiceManager().GetGlobalBackgroundDownloadEnabled(&m_wasOn)) &&
-                   SetBackgroundDownloads(false) && CommitBackgroundDownloads();
+        if (!CheckCall("get_BackgroundDownloadEnabled",
+                       DeliverySystemServiceManager().GetGlobalBackgroundDownloadEnabled(&m_wasOn)))
+            return;
+        m_wasOn = m_wasOn || backgroundPaused.Read() == "Y";
+        if (m_wasOn) backgroundPaused.Write("Y");
+        m_paused = SetBackgroundDownloads(false) && CommitBackgroundDownloads();
     }
     ~BackgroundPause() {
         if (m_paused) Resume();
@@ -166,8 +170,10 @@ public:
     // Returns whether the commit succeeded.
     bool Resume() {
         m_paused = false;
-        SetBackgroundDownloads(m_wasOn);
-        return CommitBackgroundDownloads();
+        const bool set = SetBackgroundDownloads(m_wasOn);
+        const bool committed = CommitBackgroundDownloads();
+        if (set && committed) backgroundPaused.Write(nullptr);
+        return committed;
     }
 
 private:

@@ -23,6 +23,7 @@ struct DiskSetting {
 
 inline constexpr DiskSetting lastInstallFrom{"LundaDisk", "LastInstallFrom"};
 inline constexpr DiskSetting lastUpdateDiskDate{"LundaDisk", "LastUpdateDiskDate"};
+inline constexpr DiskSetting backgroundPaused{"LundaDisk", "BackgroundDownloadsPaused"};
 inline constexpr DiskSetting lastFormsInstallDate{"PayrollService", "LastVXFInstallDate"};
 
 inline void ReportDiskUpdateError(Log::Place place = {}) {

@@ -196,6 +196,7 @@ void CVfyEmpAmts::AddAmounts(const CVfyLine& line) {
     period->amount = BalAdd(period->amount, line.amount);
     period->wageBase = BalAdd(period->wageBase, line.wageBase);
     period->income = BalAdd(period->income, line.income);
+    record.booked = true;
 
     if (!period->recalculate && !(line.isAdjustment && AdjustsOtherWages(record, line.date)))
         period->recalculate = LineShowsLiability(record);

@@ -59,6 +59,7 @@ struct CVfyPayItemAmts {
 
     std::shared_ptr<const CCPayItem> item; // shared by all employees of a run
     bool subject = false;                  // the employee, as now set up, is subject to this tax
+    bool booked = false;                   // it has lines in this year
     std::vector<CVfyPeriod> periods;       // in date order
     CVfyResult prior, current;
     std::array<CVfyResult, quartersAYear> quarters;
@@ -140,6 +141,9 @@ private:
     bool HasLinesIn(DateType32 first, DateType32 last) const;
     bool PassesFilter(std::int32_t item) const { return !m_filter || m_filter->contains(item); }
 
+    // A company may have several items for one state tax, for example after it has replaced one.
+    enum class Share : std::uint8_t { Whole, None, Unknown };
+    Share ShareOfTax(const CVfyPayItemAmts& record) const;
     std::optional<CVfyTaxAmounts> Expect(CVfyExpectation& expectation, const CVfyPayItemAmts& record);
     std::int32_t NoteProblem(BalType difference, DateType32 last, std::int16_t& problemType);
     void StoreResult(CVfyPayItemAmts& record, const CVfyResult& result, DateType32 first, DateType32 last,

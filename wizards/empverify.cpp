@@ -79,8 +79,27 @@ std::int32_t CVfyEmpAmts::VerifyPeriodAmounts(std::string& message, DateType32 f
     return flags;
 }
 
+// The tax is expected of the item on which it was booked, or of the first one if it never was.
+CVfyEmpAmts::Share CVfyEmpAmts::ShareOfTax(const CVfyPayItemAmts& record) const {
+    constexpr std::int16_t stateTaxes[] = {StateWithholdingItem, StateDisabilityItem, StateUnemploymentItem};
+    const std::int16_t type = record.item->GetPayItemType(), law = record.item->GetTaxLaw();
+    if (law == 0 || std::ranges::count(stateTaxes, type) == 0) return Share::Whole;
+    bool isFirst = true;
+    for (const auto& [index, other] : m_items) {
+        if (&other == &record) {
+            isFirst = false;
+        } else if (other.item->GetPayItemType() == type && other.item->GetTaxLaw() == law) {
+            if (other.booked) return record.booked ? Share::Unknown : Share::None;
+            if (isFirst && other.subject && !record.booked) return Share::None;
+        }
+    }
+    return Share::Whole;
+}
+
 std::optional<CVfyTaxAmounts> CVfyEmpAmts::Expect(CVfyExpectation& expectation, const CVfyPayItemAmts& record) {
-    const std::optional<CVfyTaxAmounts> expected = expectation.For(record);
+    const Share share = ShareOfTax(record);
+    if (share == Share::None) return CVfyTaxAmounts();
+    const std::optional<CVfyTaxAmounts> expected = share == Share::Whole ? expectation.For(record) : std::nullopt;
     if (!expected && PassesFilter(record.item->GetRecNum())) {
         Log::Error("The checkup could not compute payroll item %d for employee %d.", record.item->GetRecNum(),
                    m_employee.GetRecNum());

@@ -153,8 +153,8 @@ bool CWizApply::ApplyInit() {
     if (!stored) return false;
     *m_applyData = *stored;
     LoadCompanyData();
-    // A run that was killed during the enrollment leaves both services applied for, but no user ID.
-    const bool interrupted = TaxServiceIsPending() && !DirectDepositIsActive() && !HasPSUserID();
+    // A run that was killed during the enrollment leaves its services applied for, but no user ID.
+    const bool interrupted = !AnyServiceIsActive() && !HasPSUserID();
     if (NoServiceIsInUse() || interrupted) {
         m_applyData->hasService = 0;
         m_firstWorkingPane = CompanyPane;

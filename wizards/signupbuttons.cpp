@@ -72,15 +72,6 @@ bool EndTaxService() {
            (ResetTokenAndServerNextIDs() && MarkPayrollServiceItems(GetSystemDate(), /*clearAllItems=*/true));
 }
 
-// Fills a file without payroll from the service: whole or not at all, since payroll that is left behind would bar the
-// next attempt. Nobody else uses the file, so the transaction may stay open during the exchange.
-bool DownloadEverything() {
-    RollbackOnExit transaction;
-    return CheckSaved(transaction && SetDefaultServerIDs(true) && SetStartupPayItem(0) &&
-                      CreatePayrollServiceVendor()) &&
-           PSSendUpdateRequestOnly(false, true, true) && transaction.Commit();
-}
-
 // Ends each of the two services that has one of these statuses: all or nothing.
 bool EndServices(PSServiceStatus statuses) {
     RollbackOnExit transaction;
@@ -219,19 +210,34 @@ void CWizApply::SendPayrollData() {
     DoNext(SentPane);
 }
 
+// Fills a file without payroll from the service: whole or not at all, since payroll that is left behind would bar the
+// next attempt. Nobody else uses the file, so the transaction may stay open during the exchange.
+bool CWizApply::DownloadEverything() {
+    RollbackOnExit transaction;
+    if (!CheckSaved(transaction && SetDefaultServerIDs(true) && SetStartupPayItem(0) && CreatePayrollServiceVendor()))
+        return false;
+    if (!PSSendUpdateRequestOnly(false, true, true)) {
+        Log::Error("PS_ERROR: Recovery update request was not sent successfully.\n");
+        return false;
+    }
+    if (IsDepositOnly() && !CheckSaved(SetServiceType(true))) return false;
+    if (!AnyServiceIsActive()) {
+        Log::Error("PS_ERROR: Recovery failed because neither tax nor dd status was set to ACTIVE.\n");
+        return false;
+    }
+    return CheckSaved(transaction.Commit());
+}
+
 void CWizApply::Recover() {
     if (!*m_recoveryID || !StoreServiceUserID(m_recoveryID)) return;
     const OnlineConnectionGuard connection;
-    bool recovered = false;
-    if (const ScopedValue exchanging(m_exchanging, true); DownloadEverything()) {
-        if (DownloadsPatches()) DownloadChannelInForeground(patchChannels);
-        if (IsDepositOnly() && CheckSaved(SetServiceType(true))) m_applyData->hasService = 1;
-        recovered = AnyServiceIsActive();
-        if (!recovered) Log::Error("PS_ERROR: Recovery failed because neither tax nor dd status was set to ACTIVE.\n");
-    } else {
-        Log::Error("PS_ERROR: Recovery update request was not sent successfully.\n");
-    }
+    const bool recovered = [&] {
+        const ScopedValue exchanging(m_exchanging, true);
+        return DownloadEverything();
+    }();
     if (recovered) {
+        if (DownloadsPatches()) DownloadChannelInForeground(patchChannels);
+        if (IsDepositOnly()) m_applyData->hasService = 1;
         GetPreferences()->SetPayrollSetting(PayrollOn);
         if (WritePreferences()) VXPayChangePreference(1, nullptr, IsDepositOnly());
     }

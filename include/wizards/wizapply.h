@@ -152,6 +152,7 @@ private:
     bool SetServiceType(bool depositIsActive);
     void SendEnrollment();
     void SendPayrollData();
+    bool DownloadEverything();
     void Recover();
     void WithdrawApplication(FormMgrTag* form);
     void ResetSignUp();

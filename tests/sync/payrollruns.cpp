@@ -151,6 +151,7 @@ TEST_F(PayrollRunsTest, CloudCompaniesSendWholeModificationsWithoutDeposits) {
 
 TEST_F(PayrollRunsTest, NothingIsSentBeforeAnEarlySignUpBecomesActive) {
     SetFeatureStatus(FeatureTFP, ESG_FS_VERIFIED);
+    SetFeatureStatus(FeatureDD, ESG_FS_APPLIED_FOR);
     PrefGetPrefHandle()->SetBIsEarlySignUp(1);
     PrefGetPrefHandle()->SetDtSuggstActDate(IncDate(GetSystemDate()));
     ASSERT_TRUE(Build(request));

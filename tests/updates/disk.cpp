@@ -6,6 +6,7 @@
 #include "host/corekit/files.h"
 #include "host/hostbase/working.h"
 #include "host/hostshell/delivery.h"
+#include "host/hostshell/deliverymanager.h"
 #include "host/hostshell/permissions.h"
 #include "host/wagecalc/installers.h"
 #include "host/windows/clock.h"
@@ -313,6 +314,25 @@ TEST_F(Disk, AFailureOfTheDeliveryServiceOrTheInstallerIsReportedAndBackgroundDo
     EXPECT_EQ(Install(), Entries{failure});
     EXPECT_TRUE(BackgroundIsOn());
     EXPECT_EQ(MessageQueue::GetMessageA(), MessageQueue::Quit);
+}
+
+// An install that is killed leaves the same state.
+TEST_F(Disk, BackgroundDownloadsThatStayedOffAreSwitchedOnByTheNextInstall) {
+    MessageQueue::BeforeEach([] { DeliveryService::GetScript().failures = {{"SetCommitBackgroundState", E_FAIL}}; });
+    EXPECT_EQ(Install(), Entries{failure});
+    EXPECT_FALSE(BackgroundIsOn());
+    MessageQueue::BeforeEach({});
+    DeliveryService::GetScript().failures.clear();
+    channels.WriteDisk(disk, newer + 1);
+    EXPECT_EQ(Install(), Entries{updated});
+    EXPECT_TRUE(BackgroundIsOn());
+
+    DeliverySystemServiceManager manager; // what the user has switched off stays off
+    manager.SetGlobalBackgroundDownloadEnabled(false);
+    manager.SetCommitBackgroundState();
+    channels.WriteDisk(disk, newer + 2);
+    EXPECT_EQ(Install(), Entries{updated});
+    EXPECT_FALSE(BackgroundIsOn());
 }
 
 TEST_F(Disk, AFileInUseIsCopiedAtMostTwice) {

@@ -243,6 +243,67 @@ TEST_F(FirstUpload, ALostResponseAndAnUpdateLeaveNoLaterPaycheckBehind) {
     ExpectTheYearOnceOnBothSides();
 }
 
+// The company may have paid the taxes of its checks itself, so it decides which of them the service is to have.
+TEST_F(FirstUpload, AnActivationWithoutOneTellsOfThePaychecksThatTheServiceLacks) {
+    ApplyWithDirectDeposit();
+    const auto check = host::CopyPaycheck(static_cast<std::uint32_t>(Number(
+        "SELECT max(rec) FROM trans WHERE view = 20 AND rec NOT IN (SELECT trans FROM line WHERE ddAccountNumber <> "
+        "'')")));
+    check->SetDate({3, 25, 2025});
+    ASSERT_TRUE(host::SaveTransaction(*check));
+    const auto waiting = [] { return Number("SELECT count(*) FROM trans WHERE view = 20 AND onlineState = 1"); };
+    const auto told = [this] {
+        return std::ranges::any_of(desk.boxes, [](const Box& box) {
+            return box.text.find("paychecks dated 01/01/2025") != std::string::npos;
+        });
+    };
+    ASSERT_TRUE(Update().updated);
+    EXPECT_FALSE(told());
+    service.SetServices(userId, std::nullopt, Status::Active);
+    ASSERT_TRUE(Update().updated);
+    EXPECT_TRUE(told()) << testing::PrintToString(desk.Texts());
+    EXPECT_EQ(waiting(), 0);
+
+    const std::int64_t withdrawn = Withdrawn();
+    const auto again = Read(static_cast<std::uint32_t>(Number("SELECT max(rec) FROM trans WHERE view = 20")));
+    ASSERT_TRUE(host::SaveTransaction(*again));
+    EXPECT_EQ(waiting(), 1);
+    ASSERT_TRUE(Send().sent);
+    EXPECT_GT(Withdrawn(), withdrawn) << "the taxes of that paycheck";
+    EXPECT_FALSE(told());
+}
+
+// The tax service is to start later, but direct deposit goes on.
+TEST_F(FirstUpload, DepositsArePaidWhileTheCompanyWaitsForAStartNextYear) {
+    ApplyWithDirectDeposit();
+    GetPreferences()->SetBIsEarlySignUp(true);
+    GetPreferences()->SetDtSuggstActDate({4, 1, 2025});
+    PayAgain(Deposit(), {3, 25, 2025});
+    const std::int64_t deposited = service.Holdings(userId).Deposited();
+    ASSERT_TRUE(Send().sent) << testing::PrintToString(desk.Texts());
+    EXPECT_EQ(Number("SELECT count(*) FROM trans WHERE onlineState = 1"), 0);
+    EXPECT_GT(service.Holdings(userId).Deposited(), deposited);
+    EXPECT_EQ(PaychecksAtService(), PaychecksInFile());
+}
+
+// Sending such a deposit would have its taxes withdrawn, which the company still pays itself.
+TEST_F(FirstUpload, ADepositBetweenActivationAndStartWarnsThatNobodyPaysIt) {
+    ASSERT_TRUE(Send().sent);
+    SetDay({12, 15, 2025});
+    SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
+    service.SetServices(userId, std::nullopt, Status::Applied);
+    ASSERT_EQ(IsQTStartCorrect(0), StartsNextYear);
+    ASSERT_EQ(SendInitialPSData(true, false, GetSystemDate()), InitialDataSent);
+    const std::int64_t deposit = Deposit();
+    PayAgain(deposit, {12, 24, 2025});
+    host::RunMessages();
+    EXPECT_TRUE(WasShown(text::DepositBeforeTaxService));
+    desk.boxes.clear();
+    PayAgain(deposit, {1, 9, 2026});
+    host::RunMessages();
+    EXPECT_FALSE(WasShown(text::DepositBeforeTaxService));
+}
+
 enum class Applicant : std::uint8_t { IsNew, HasDeposits, HasDepositsAndWithdraws };
 
 // The fault of the first upload, and whose it is.

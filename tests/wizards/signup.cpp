@@ -477,6 +477,10 @@ TEST_F(SignUpWalk, AnEmptyFileGetsItsDataBackThroughTheRecoveryPane) {
     Refuse(StoreOperation::Write, {.table = "trans"}, 1, lockHeldElsewhere, 2);
     Run();
     ASSERT_EQ(desk.panes.back(), NotRecoveredPane) << Story();
+    service.SetServices(id, host::LocalService::Status::No, host::LocalService::Status::No);
+    Run();
+    ASSERT_EQ(desk.panes.back(), NotRecoveredPane) << Story();
+    service.SetServices(id, host::LocalService::Status::Active, host::LocalService::Status::Active);
     Run();
     ASSERT_EQ(desk.panes.back(), RecoveredPane) << Story();
     EXPECT_TRUE(BothServicesAreActive());
@@ -494,6 +498,15 @@ TEST_F(SignUpWalk, ForDirectDepositOnlySkipsTheTaxPanes) {
     EXPECT_THAT(std::span(desk.panes).last(4),
                 ElementsAre(CheckPane, form::Checkup::EmployeesPane, DepositsPane, DepositActivePane));
     EXPECT_TRUE(DirectDepositIsActive() && TaxServiceIsOff() && HasPSUserID());
+}
+
+TEST_F(SignUpWalk, ForDirectDepositOnlyRepeatsAnApplicationThatWasKilled) {
+    OpenCafe();
+    SetFeatureStatus(FeatureDD, ESG_FS_APPLIED_FOR); // the service has not given a user ID
+    at[StepsPane] = [&](WizardDriver&) { at[CompanyPane] = &WizardDriver::Cancel; };
+    at[ActivationPane] = &WizardDriver::Cancel;
+    OpenPayrollServiceWizard(ApplySignUp, true, nullptr, CWendraAppNum::SERVICE_4);
+    EXPECT_THAT(desk.panes, ElementsAre(StepsPane, CompanyPane)) << Story();
 }
 
 // A first upload would bring the new paycheck to the service without its taxes being withdrawn.

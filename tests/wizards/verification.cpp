@@ -138,6 +138,22 @@ TEST_F(Verification, AnInactiveTaxItemIsNotExpectedBesideTheOneThatReplacedIt) {
     EXPECT_THAT(Booked(), IsEmpty());
 }
 
+TEST_F(Verification, OfTwoItemsForOneStateTaxOnlyTheBookedOneIsExpected) {
+    WorkIn(ann, newJersey);
+    Edit<CCPayItem>(newYorkSui, [&](auto& item) { item.SetState(newJersey); });
+    Pay(ann, 2, 15, 1'000'00, {});
+    Correct();
+    EXPECT_EQ(Booked().size(), 2u) << "the tax and its wage base";
+    Pay(ann, 7, 15, 1'000'00, {{newYorkSui, 41'00, 1'000'00}});
+    EXPECT_EQ(Correct(), nothingFound);
+    EXPECT_THAT(left.notChecked, IsEmpty());
+
+    Pay(ann, 8, 15, 1'000'00, {{newJerseySui, 20'00, 1'000'00}});
+    Correct();
+    EXPECT_THAT(Booked(), IsEmpty());
+    EXPECT_THAT(left.notChecked, ElementsAre("Ann")) << "what belongs to each item is not known";
+}
+
 TEST_F(Verification, DisabilityAndLocalTaxesTakeTheRateOfTheirItem) {
     const std::int32_t disability = Item("NY - Disability"), city = Item("NY - City Resident");
     CTaxTable::Fill(
