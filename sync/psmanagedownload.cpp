@@ -68,6 +68,13 @@ bool ActivatesTaxService(const OEPayrollUpdateRs& response) {
     return tax && tax->ValidateTag(OE_ID_HALVPS_TAXSERVICEMODE) && tax->GetTaxServiceMode() == ESG_FS_ACTIVE;
 }
 
+bool EndsTaxService(const OEPayrollUpdateRs& response) {
+    const OETaxServiceStatus* const tax = response.GetTaxServiceStatus();
+    if (!tax || !tax->ValidateTag(OE_ID_HALVPS_TAXSERVICEMODE) || !TaxServiceIsActive()) return false;
+    const std::uint16_t mode = tax->GetTaxServiceMode();
+    return mode == ESG_FS_INACTIVE || mode == ESG_FS_TERMINATED;
+}
+
 // Whether the update is followed by an upload of direct deposits, which has no taxes.
 bool DepositUploadFollows(const COfxPayrollQueue& queue) {
     const COfxQueueItem* const data = queue.GetPayrollDataQueueItem();
@@ -136,7 +143,10 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
 PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, UpdateProgress& progress) {
     if (!DisplayComplSettingsMessage(response)) return PSStatAborted;
     const ReadWatch reads; // with a service that could not be read, data would be skipped and never sent again
-    if (!IsBackground() && !NonDDHelper::GetInstance().GetNonDDEligibilityStatus()) {
+    const bool takesStatuses = !IsBackground() && !NonDDHelper::GetInstance().GetNonDDEligibilityStatus();
+    // The end of the tax service clears the IDs by which the data is applied, and no later update brings it again.
+    const bool endsTaxService = takesStatuses && EndsTaxService(response);
+    if (takesStatuses && !endsTaxService) {
         if (!m_bSendTaxReady && ActivatesTaxService(response) && !MarkAdditionsToUnansweredUpload())
             return Failed(PSStatNotProcessed);
         const PSStatErrCode statuses = UpdateServiceStatuses(response, progress.message);
@@ -153,6 +163,11 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
     const bool downloads = data && ExchangeAppliesDownloads();
     if (reads.Failed()) return Failed(PSStatNotProcessed);
     if (downloads && !Download(*data, progress)) return PSStatNotProcessed;
+    if (endsTaxService) {
+        const PSStatErrCode statuses = UpdateServiceStatuses(response, progress.message);
+        if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
+        RebuildUploads();
+    }
 
     // Data that this kind of exchange does not apply must come again with the next one that does.
     const bool postponed = data && !downloads && AnotherExchangeApplies(*data);
