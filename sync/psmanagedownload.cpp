@@ -110,6 +110,7 @@ struct CPayrollServiceManager::UpdateProgress {
     ServiceStatuses statusesBefore;
     bool transRecreated = false;
     bool companyInfoChanged = false;
+    bool recordsLocked = false; // by another user, so that the data was not applied
 };
 
 PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, std::uint8_t downloadOption,
@@ -162,12 +163,15 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
     OEPayrollUpdateData* const data = response.GetPayrollUpdateData();
     const bool downloads = data && ExchangeAppliesDownloads();
     if (reads.Failed()) return Failed(PSStatNotProcessed);
-    if (downloads && !Download(*data, progress)) return PSStatNotProcessed;
+    const bool applied = !downloads || Download(*data, progress);
+    // A repeat can succeed after a lock or a failed read. Other data must not keep the service from ending.
+    if (!applied && (!endsTaxService || progress.recordsLocked || reads.Failed())) return PSStatNotProcessed;
     if (endsTaxService) {
         const PSStatErrCode statuses = UpdateServiceStatuses(response, progress.message);
         if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
         RebuildUploads();
     }
+    if (!applied) return PSStatNotProcessed;
 
     // Data that this kind of exchange does not apply must come again with the next one that does.
     const bool postponed = data && !downloads && AnotherExchangeApplies(*data);
@@ -234,7 +238,9 @@ bool CPayrollServiceManager::Download(OEPayrollUpdateData& data, UpdateProgress&
     const ScopedValue downloading(m_bDownloading, 1);
     // The service's version of a record replaces the one that waits. The data is empty if only statuses were stored.
     if (data.AnyValidPresent() || progress.statusesBefore != ServiceStatuses()) RebuildUploads();
-    return download.Update(progress.transRecreated, progress.companyInfoChanged);
+    const bool applied = download.Update(progress.transRecreated, progress.companyInfoChanged);
+    progress.recordsLocked = download.FoundRecordsLocked();
+    return applied;
 }
 
 // The token and the marks that the response settles are stored together or not at all.
