@@ -93,10 +93,11 @@ bool ReportWaitingVendorPayments(const std::string& company) {
     std::cout << "\nThese vendor payments still wait\n";
     std::ranges::for_each(waiting, PrintCheck);
     if (!host::HasVendorDeposits()) {
+        const bool allVoid = std::ranges::all_of(waiting, &host::VendorCheck::isVoid);
         std::cout << "They cannot be sent while direct deposit for vendors is not active. Ask the payroll service "
-                     "whether it has paid them, and void those that it has not: ./run void NUMBER "
-                  << company << "\n";
-        return !std::ranges::all_of(waiting, &host::VendorCheck::isVoid);
+                     "whether it has paid them"
+                  << (allVoid ? "." : ", and void those that it has not: ./run void NUMBER " + company) << "\n";
+        return !allVoid;
     }
     std::cout << "Do not pay them in another way: the payroll service may have them. ./run send " << company
               << " sends them, and each is paid only once.\nA payment that is more than a week old or has no bank "

@@ -200,7 +200,8 @@ int SendWaiting(const Connection& connection, const std::string& company) {
         std::cout << "\nWhat waited is sent. Earlier paychecks are uploaded in batches; ./run send " << company
                   << " looks for the next one.\n";
     } else {
-        std::cout << (unmarked || tooOld ? "\nEverything else is sent.\n" : "\nAll is sent.\n");
+        const bool voidsLeft = !host::WaitingVendorPayments().empty(); // which only vendor deposits could send
+        std::cout << (unmarked || tooOld || voidsLeft ? "\nEverything else is sent.\n" : "\nAll is sent.\n");
     }
     return 0;
 }

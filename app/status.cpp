@@ -7,6 +7,7 @@
 #include "app/host/deposits.h"
 #include "app/host/efiling.h"
 #include "app/host/host.h"
+#include "app/host/vendorpayments.h"
 #include "app/sendreport.h"
 #include "app/state.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -105,6 +106,8 @@ void ShowMarks() {
     std::printf("  %-24s %6d\n", "other transactions",
                 Count(RowKind::Adjustments, Col::OnlineState, ONLINE_TO_SEND) +
                     Count(RowKind::LiabilityPayments, Col::OnlineState, ONLINE_TO_SEND));
+    const std::size_t vendorPayments = host::WaitingVendorPayments().size();
+    if (vendorPayments != 0) std::printf("  %-24s %6zu\n", "vendor payments", vendorPayments);
 }
 
 bool HasNoOwnStatus(const std::string& code) {

@@ -92,7 +92,8 @@ bool ApplyEffects(FSFeature feature, std::int32_t oldStatus, std::int32_t status
     if (feature == FeatureDD && IsOff(status) && wasOn) return DirectDepositEnds();
     if (feature == FeatureDD && status == ESG_FS_ACTIVE) return DirectDepositBegins(initialise);
     if (feature == FeatureTFP && status == ESG_FS_ACTIVE) return TaxServiceBegins(initialise);
-    if (feature == FeatureTFP && IsOff(status)) return TaxServiceEnds();
+    // An application that is turned down leaves direct deposit as it was.
+    if (feature == FeatureTFP && IsOff(status)) return oldStatus != ESG_FS_ACTIVE || TaxServiceEnds();
     if (feature != FeatureCLOUD2 || status != ESG_FS_ACTIVE) return true;
     return PayrollItemAssignPSIDs(false, true) && EmployeeAssignPSIDs(false, true);
 }

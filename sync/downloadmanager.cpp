@@ -278,6 +278,7 @@ bool CDownloadManager::Update(bool& transRecreated, bool& companyInfoChanged) {
 bool CDownloadManager::LockAndApply() {
     const ReadWatch reads;
     const bool locked = AcquireLocks();
+    m_foundRecordsLocked = !locked;
     if (reads.Failed()) return Report(PSKindResponses, PSStatNotProcessed);
     return locked ? Report(PSKindServiceData, ApplyUpdate()) : Report(PSKindResponses, PSStatRecordsLocked);
 }

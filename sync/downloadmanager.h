@@ -28,6 +28,7 @@ public:
     // Returns false on failure, which is then recorded in the session's status log. The two flags are also set after a
     // failure, since what was written before it stays.
     bool Update(bool& transRecreated, bool& companyInfoChanged);
+    bool FoundRecordsLocked() const { return m_foundRecordsLocked; } // by another user, so that nothing was applied
 
 private:
     bool LockAndApply();
@@ -83,6 +84,7 @@ private:
     } m_step;
     bool m_bTransRecreated = false;
     bool m_bCompanyInfoChanged = false;
+    bool m_foundRecordsLocked = false;
     struct {
         std::unordered_set<std::uint32_t> paychecks, payrollTxs;
         std::unordered_set<std::int32_t> employees, payItems;

@@ -72,6 +72,13 @@ bool ActivatesTaxService(const OEPayrollUpdateRs& response) {
     return tax && tax->ValidateTag(OE_ID_HALVPS_TAXSERVICEMODE) && tax->GetTaxServiceMode() == ESG_FS_ACTIVE;
 }
 
+bool EndsTaxService(const OEPayrollUpdateRs& response) {
+    const OETaxServiceStatus* const tax = response.GetTaxServiceStatus();
+    if (!tax || !tax->ValidateTag(OE_ID_HALVPS_TAXSERVICEMODE) || !TaxServiceIsActive()) return false;
+    const std::uint16_t mode = tax->GetTaxServiceMode();
+    return mode == ESG_FS_INACTIVE || mode == ESG_FS_TERMINATED;
+}
+
 // Whether the update is followed by an upload of direct deposits, which has no taxes.
 bool DepositUploadFollows(const COfxPayrollQueue& queue) {
     const COfxQueueItem* const data = queue.GetPayrollDataQueueItem();
@@ -127,6 +134,7 @@ struct CPayrollServiceManager::UpdateProgress {
     ServiceStatuses statusesBefore;
     bool transRecreated = false;
     bool companyInfoChanged = false;
+    bool recordsLocked = false; // by another user, so that the data was not applied
 };
 
 PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, std::uint8_t downloadOption,
@@ -163,7 +171,10 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
 PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, UpdateProgress& progress) {
     if (!DisplayComplSettingsMessage(response)) return PSStatAborted;
     const ReadWatch reads; // with a service that could not be read, data would be skipped and never sent again
-    if (!IsBackground() && !NonDDHelper::GetInstance().GetNonDDEligibilityStatus()) {
+    const bool takesStatuses = !IsBackground() && !NonDDHelper::GetInstance().GetNonDDEligibilityStatus();
+    // The end of the tax service clears the IDs by which the data is applied, and no later update brings it again.
+    const bool endsTaxService = takesStatuses && EndsTaxService(response);
+    if (takesStatuses && !endsTaxService) {
         if (!m_bSendTaxReady && ActivatesTaxService(response) && !MarkAdditionsToUnansweredUpload())
             return Failed(PSStatNotProcessed);
         const PSStatErrCode statuses = UpdateServiceStatuses(response, progress.message);
@@ -179,7 +190,15 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
     OEPayrollUpdateData* const data = response.GetPayrollUpdateData();
     const bool downloads = data && ExchangeAppliesDownloads();
     if (reads.Failed()) return Failed(PSStatNotProcessed);
-    if (downloads && !Download(*data, progress)) return PSStatNotProcessed;
+    const bool applied = !downloads || Download(*data, progress);
+    // A repeat can succeed after a lock or a failed read. Other data must not keep the service from ending.
+    if (!applied && (!endsTaxService || progress.recordsLocked || reads.Failed())) return PSStatNotProcessed;
+    if (endsTaxService) {
+        const PSStatErrCode statuses = UpdateServiceStatuses(response, progress.message);
+        if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
+        RebuildUploads();
+    }
+    if (!applied) return PSStatNotProcessed;
 
     // Data that this kind of exchange does not apply must come again with the next one that does.
     const bool postponed = data && !downloads && AnotherExchangeApplies(*data);
@@ -246,7 +265,9 @@ bool CPayrollServiceManager::Download(OEPayrollUpdateData& data, UpdateProgress&
     const ScopedValue downloading(m_bDownloading, 1);
     // The service's version of a record replaces the one that waits. The data is empty if only statuses were stored.
     if (data.AnyValidPresent() || progress.statusesBefore != ServiceStatuses()) RebuildUploads();
-    return download.Update(progress.transRecreated, progress.companyInfoChanged);
+    const bool applied = download.Update(progress.transRecreated, progress.companyInfoChanged);
+    progress.recordsLocked = download.FoundRecordsLocked();
+    return applied;
 }
 
 // The token and the marks that the response settles are stored together or not at all.

@@ -44,7 +44,7 @@ fs::path PathOf(const std::string& folder, const std::string& userId) {
 
 constexpr std::size_t saltSize = 16;
 constexpr std::string_view pinSetting = "pin", realmSetting = "realm", tokenSetting = "token";
-constexpr std::string_view taxStartSetting = "tax service start";
+constexpr std::string_view taxStartSetting = "tax service start", newStartSetting = "new start";
 
 struct Bytes {
     std::string_view view;
@@ -413,6 +413,15 @@ OEPayrollDateTime Account::TaxServiceStart() {
     if (!day) throw DamagedAccount();
     return OEPayrollDateTime(*day);
 }
+
+void Account::StartAnew() {
+    Query::Run(*this,
+               "DELETE FROM withdrawal WHERE (SELECT changed FROM record WHERE kind = ? AND id = withdrawal.id) <= ?",
+               static_cast<std::int64_t>(Kind::Transaction), GetMode(taxServiceMode).changed);
+    SetNumber(newStartSetting, Rise());
+}
+
+std::int64_t Account::KnownTo(std::int64_t token) { return token > 0 ? token : Number(newStartSetting, token); }
 
 void Account::StartTaxService(const OEPayrollDateTime& day) {
     SetDetail(taxStartSetting, day.GetText().View());

@@ -20,6 +20,9 @@ inline constexpr char vendorDepositsMode[] = "vendor deposits";
 inline constexpr char taxServiceMode[] = "tax service";
 // Begins the name of a secret; the name of the agency follows.
 inline constexpr char agencySignInSecret[] = "sign-in at ";
+// The detail of an account that a sign-up has opened. The service's pages find accounts by another one, because anybody
+// can enrol under any employer ID.
+inline constexpr char enrolledEmployerId[] = "enrolled employer ID";
 
 // A stored record. Its text has the form of a modification; a deleted record has no text.
 struct KeptRecord {
@@ -136,6 +139,11 @@ public:
     bool Lacks(std::string_view service);
     // Whether it may have direct deposit or the tax service, which limits what requests without a PIN can do.
     bool IsRestricted();
+
+    // For a company that enrols again after it has left. It has the earlier records in its books, but has cleared their
+    // IDs, so it could not apply them. KnownTo returns that moment's token for a company without a token.
+    void StartAnew();
+    std::int64_t KnownTo(std::int64_t token);
 
     // The day from which the tax service is active; empty when it is not known.
     OEPayrollDateTime TaxServiceStart();

@@ -29,8 +29,6 @@ constexpr const char* clientRefused = "400001";
 constexpr const char* requestUnreadable = "400000";
 constexpr std::uint32_t bufferStep = 1u << 20;
 constexpr const char* checkSignOn = "Check the user ID and the PIN, and try again.";
-// This is not the detail by which the service's pages find an account: anybody can enrol under any employer ID.
-constexpr const char* enrolledEmployerId = "enrolled employer ID";
 
 std::unique_ptr<OEBuffer> Unpacked(std::string_view packed) {
     struct Streams {
@@ -219,7 +217,7 @@ private:
 
     OEPayrollUpdateRs* Synchronise(const OESyncRq& asked) {
         auto* const result = new OEPayrollUpdateRs;
-        const std::int64_t token = NumberOf(asked, OE_ID_TOKEN).value_or(0);
+        const std::int64_t token = m_account->KnownTo(NumberOf(asked, OE_ID_TOKEN).value_or(0));
         if (m_signedOn) m_account->HearToken(token);
         // A newer token would make the next signed-on request skip what a restricted one is not shown.
         const bool withholds = m_restricted && ChangesWait(token);

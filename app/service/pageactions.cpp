@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr char applyAction[] = "ACTDD", resetPinAction[] = "RESETPIN";
+constexpr char applyAction[] = "ACTDD", confirmAction[] = "VBANKDD", resetPinAction[] = "RESETPIN";
 constexpr char employerIdDetail[] = "employer ID", keyDetail[] = "service key";
 
 struct Service {
@@ -41,7 +41,7 @@ struct Step {
 // deposit, because a company that uses it cannot ask to confirm the bank account for deposits.
 constexpr Step steps[] = {
     {applyAction, deposits, OEModeApplied, deposits, OEModeNone, "Apply for direct deposit"},
-    {"VBANKDD", deposits, OEModeActive, deposits, OEModeApplied, "Confirm the bank account"},
+    {confirmAction, deposits, OEModeActive, deposits, OEModeApplied, "Confirm the bank account"},
     {"ACTDD4V", vendorDeposits, OEModeActive, deposits, OEModeActive, "Activate direct deposit for vendors"},
     {"ACTTS", taxes, OEModeApplied, deposits, OEModeActive, "Apply for the tax service"},
     {"VBANKTS", taxes, OEModeVerified, taxes, OEModeApplied, "Confirm the bank account"},
@@ -63,9 +63,17 @@ bool HasReached(Account& account, const Service& service, std::uint16_t mode) {
     return Progress(account.GetMode(service.name).mode) >= Progress(mode);
 }
 
-// The bank account of a company with the tax service has been confirmed already.
+// A company that has applied for the tax service never asks to confirm the bank account for deposits, but applies
+// again. A sign-up applies for both services and activates them together.
+const Step* StepFor(Account& account, std::string_view action) {
+    const bool confirms = action == applyAction && HasReached(account, deposits, OEModeApplied) &&
+                          HasReached(account, taxes, OEModeApplied) && account.Detail(enrolledEmployerId).empty();
+    return FindStep(confirms ? confirmAction : action);
+}
+
+// The bank account may have been confirmed for the tax service already.
 std::uint16_t ModeAfter(Account& account, const Step& step) {
-    const bool isConfirmed = step.action == applyAction && HasReached(account, taxes, OEModeActive);
+    const bool isConfirmed = step.action == applyAction && HasReached(account, taxes, OEModeVerified);
     return isConfirmed ? std::uint16_t{OEModeActive} : step.mode;
 }
 
@@ -131,7 +139,7 @@ PageText DescribeAccount(Account& account, const PageWish& wish) {
     PageText page{"Account " + wish.userId, {}};
     for (const Service& service : {deposits, vendorDeposits, taxes})
         page.paragraphs.push_back(service.label + (": " + StatusOf(account, service)));
-    if (const Step* const step = FindStep(wish.action)) {
+    if (const Step* const step = StepFor(account, wish.action)) {
         if (!HasReached(account, step->required, step->requiredMode)) {
             page.paragraphs.push_back(
                 step->required.label +
@@ -200,8 +208,7 @@ PageText Describe(const std::string& folder, const PageWish& wish) {
 }
 
 std::string CarryOut(const std::string& folder, const PageWish& wish) {
-    const Step* const step = FindStep(wish.action);
-    if (!step) {
+    if (!FindStep(wish.action)) {
         if (wish.action == resetPinAction) Account(folder, wish.userId).ForgetPinAndSignIns();
         return "";
     }
@@ -209,12 +216,14 @@ std::string CarryOut(const std::string& folder, const PageWish& wish) {
     const std::string userId = isNew ? UserIdFor(folder, wish.employerId) : wish.userId;
     Account account(folder, userId);
     Account::RollbackOnExit change(account);
+    const Step* const step = StepFor(account, wish.action);
     if (!HasReached(account, step->required, step->requiredMode))
         throw std::runtime_error("The account has changed since the page was shown. Open the page again.");
     if (IsLeftToUpdate(account, *step)) return "";
     if (isNew) account.SetDetail(employerIdDetail, wish.employerId);
     // A company that has left the service keeps its user ID, but not its key.
     const bool subscribes = wish.action == applyAction && (isNew || !wish.hasServiceKey);
+    if (subscribes && !isNew) account.StartAnew();
     const std::string subscription = subscribes ? Subscribe(account, userId) : "";
     const std::uint16_t mode = ModeAfter(account, *step);
     if (!HasReached(account, step->service, mode)) account.SetMode(step->service.name, mode);

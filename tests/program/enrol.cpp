@@ -127,9 +127,14 @@ TEST_F(Enrol, VendorsAndTheTaxServiceFollowDirectDeposit) {
     Step(directDeposit);
     EXPECT_THAT(Step(vendors), HasSubstr("vendors is now ACTIVE"));
     EXPECT_THAT(Step(taxes), HasSubstr("is now APPLIED"));
+    Step({"feature", "DD", "TERMINATED", "florist"}, "");
+    for (const char* const status : {"APPLIED", "ACTIVE"})
+        EXPECT_THAT(Step(directDeposit), HasSubstr(std::string("Direct deposit is now ") + status));
     EXPECT_THAT(Step(taxes), HasSubstr("is now VERIFIED"));
     EXPECT_THAT(Step(taxes, ""), HasSubstr("Your bank account is verified"));
     EXPECT_THAT(ServicesView(), HasSubstr("vendors: ACTIVE\nTax service: VERIFIED"));
+    Step({"feature", "DD", "TERMINATED", "florist"}, "");
+    EXPECT_THAT(Step(directDeposit), HasSubstr("Direct deposit is now ACTIVE")); // the bank account is confirmed
     Step({"enrol", "florist"}, "", 2);
 }
 
@@ -143,11 +148,13 @@ TEST_F(Enrol, AnUnreadableServiceRecordIsNotTakenForNoService) {
         EXPECT_THAT(Step(step, "", 1), HasSubstr("The company's payroll service could not be read"));
 }
 
-TEST_F(Enrol, ACompanyThatHasLeftTheServiceGetsANewKey) {
+TEST_F(Enrol, ACompanyThatHasLeftTheServiceGetsANewKeyAndPaysAgain) {
+    Step({"send"}, "");
     Step({"feature", "TFP", "TERMINATED"}, "");
     Step({"enrol", "direct-deposit"});
     EXPECT_THAT(Step({"status"}, ""), ContainsRegex("level +4, subtype 1"));
     EXPECT_TRUE(NewAccounts().empty());
+    EXPECT_THAT(Step({"pay"}, ""), HasSubstr("All is sent"));
 }
 
 TEST_F(Enrol, AfterAResetTheNextSignOnSetsThePin) {

@@ -64,6 +64,17 @@ TEST_F(Vendors, OnePaymentThatIsTooOldOrHasNoBankAccountHoldsBackAll) {
     EXPECT_THAT(Step({"send"}), HasSubstr("vendors 0.00 in all"));
 }
 
+TEST_F(Vendors, VoidsThatCannotBeSentNeedNoVoidingAgain) {
+    Step({"pay-vendors", today}, 1);
+    EXPECT_THAT(Run({"status"}).text, testing::ContainsRegex("vendor payments +2"));
+    Run({"feature", "DD4V", "TERMINATED"});
+    EXPECT_THAT(Step({"send"}, 1), HasSubstr("void those that it has not"));
+    for (const std::string& number : Waiting()) Step({"void", number});
+    const std::string paid = Run({"pay"}).text;
+    EXPECT_THAT(paid, HasSubstr("whether it has paid them.\n"));
+    EXPECT_THAT(paid, testing::EndsWith("\nEverything else is sent.\n"));
+}
+
 TEST_F(Vendors, AreSentAlongWithTheNextPayroll) {
     Step({"pay-vendors", "2025-04-15"});
     Sql("UPDATE trans SET directDepositStatus = 0 WHERE directDepositStatus = 1"); // as after a lost response

@@ -302,6 +302,17 @@ TEST_F(Features, EndOfTheTaxServiceEmptiesTheRecord) {
     EXPECT_TRUE(HeldLocks().empty());
 }
 
+TEST_F(Features, EndOfATaxServiceThatWasNeverActiveKeepsDirectDeposit) {
+    Subscribe("4key", 1);
+    SetFeatureStatus(FeatureDD, ESG_FS_ACTIVE);
+    for (const std::int32_t before : {ESG_FS_INACTIVE, ESG_FS_APPLIED_FOR, ESG_FS_VERIFIED}) {
+        SetFeatureStatus(FeatureTFP, before);
+        PSOnStatusChange(FeatureTFP, ESG_FS_TERMINATED, 0);
+        EXPECT_EQ(GetFeatureActivationStatus(FeatureTFP), ESG_FS_TERMINATED);
+        EXPECT_TRUE(IsDirectDepositActive(0)) << before;
+    }
+}
+
 TEST_F(Features, AStatusIsNotStoredWithoutItsEffects) {
     Subscribe("4key", 5); // without usage reporting
     SetFeatureStatus(FeatureDD, ESG_FS_ACTIVE);

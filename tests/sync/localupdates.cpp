@@ -11,10 +11,13 @@
 #include "host/small/eventbeacon.h"
 #include "host/storehost/refuse.h"
 #include "resources/texts/confirmations.h"
+#include "service/servicestates.h"
 #include "service/validate.h"
 #include "tests/sync/withlocalservice.h"
 
 #include <gmock/gmock.h>
+
+#include <optional>
 
 namespace {
 
@@ -266,6 +269,18 @@ TEST_F(BothSides, AnEmployeeAndAnItemThatWereDeletedHereComeBackWithTheRecordsTh
     EXPECT_FALSE(host::PayrollWaits());
     EXPECT_THAT(AllInFile(), IsSupersetOf({HasSubstr("Ida Gone"), HasSubstr("Night shift")}));
     EXPECT_EQ(AllInFile(), AllAtService());
+}
+
+TEST_F(BothSides, TheUpdateThatEndsTheTaxServiceStillBringsItsChanges) {
+    ASSERT_TRUE(Send().sent);
+    const auto paychecks = [] { return Number("SELECT count(*) FROM trans WHERE view = 20"); };
+    const std::int64_t before = paychecks();
+    staff.AddPaycheck("2025-03-25", Deposit());
+    service.SetServices(userId, std::nullopt, host::LocalService::Status::Terminated);
+    const host::SendReport report = Update();
+    EXPECT_TRUE(report.updated) << report.message;
+    EXPECT_EQ(paychecks(), before + 1);
+    EXPECT_FALSE(AnyServiceIsInUse());
 }
 
 // --- two copies of the bakery
