@@ -149,7 +149,6 @@ Connection::Connection()
     const char* const other = std::getenv("PAYROLL_SERVICE");
     if (!other || *other == '\0') {
         m_local.emplace(state::Folder() + "/service");
-        m_local->SetClock(Clock::Seconds());
         m_local->SignIn(Authorization());
         CreateExampleAccounts(*m_local);
         CheckAccount(*m_local);

@@ -45,7 +45,6 @@ Cost UploadHistory(const std::string& company, const fs::path& folder) {
     example::GiveServices();
     host::SignIn(header);
     host::LocalService service(folder / "service");
-    service.SetClock(Clock::Seconds());
     service.SetServices(account.userId, host::LocalService::Status::No, host::LocalService::Status::No);
     service.SetRealm(account.userId, account.realm);
     service.SignIn(header);

@@ -130,7 +130,6 @@ Cost SendTheYear(const std::string& company, const fs::path& folder, Marking mar
     const host::OpenedCompany open(folder / "company", "Rosa");
     const std::size_t paychecks = mark({1, 1, 2024});
     host::LocalService service(folder / "service");
-    service.SetClock(Clock::Seconds());
     host::SetCatalogueValue(folder / "application", "DirectDeposit", "DDEmpPayUrl", service.Address());
     SetConnected(true);
     Sender sender;

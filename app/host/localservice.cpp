@@ -1,6 +1,7 @@
 #include "app/host/localservice.h"
 
 #include "app/service/fields.h"
+#include "host/windows/clock.h"
 #include "host/windows/http.h"
 
 #include <spawn.h>
@@ -216,6 +217,7 @@ private:
 
 LocalService::LocalService(const std::string& folder) : m_process(std::make_unique<Process>(folder)) {
     TrustAuthority();
+    SetClock(Clock::Seconds());
 }
 
 LocalService::~LocalService() = default;

@@ -109,8 +109,8 @@ public:
     enum class Pass : std::uint8_t { Any = 0, Update = 1, Data = 2, Page = 3, Vendors = 4, EFile = 5 };
     enum class Status : std::uint8_t { No = 0, Applied = 1, Active = 2, Terminated = 3, Verified = 4 };
 
-    // Starts the service, waits until it is ready and trusts its certificate authority. Throws std::runtime_error if it
-    // does not start.
+    // Starts the service with the time of this process's clock, waits until it is ready and trusts its certificate
+    // authority. Throws std::runtime_error if it does not start.
     explicit LocalService(const std::string& folder);
     ~LocalService(); // ends the process
     LocalService(const LocalService&) = delete;

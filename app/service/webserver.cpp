@@ -15,6 +15,7 @@ using namespace std::chrono_literals;
 
 constexpr std::size_t threads = 16;
 constexpr auto longestSilence = 10min;
+constexpr auto patience = 2min; // with a client on a busy machine
 
 // The header promises the whole body, but the connection ends half-way.
 void Cut(std::string body, const char* mediaType, httplib::Response& response) {
@@ -42,6 +43,8 @@ public:
         m_server.set_keep_alive_max_count(1);
         m_server.set_payload_max_length(maxRequestBytes);
         m_server.set_tcp_nodelay(true);
+        m_server.set_read_timeout(patience);
+        m_server.set_write_timeout(patience);
         const auto handle = [this](const httplib::Request& request, httplib::Response& response) {
             Respond(request, response);
         };

@@ -319,7 +319,6 @@ constexpr std::int64_t feePerDeposit = 189; // with sales tax
 class VendorSend : public VendorTest {
 public:
     VendorSend() {
-        service.SetClock(Clock::Seconds());
         service.SetPin(userId, pin);
         service.SetServices(userId, Status::Active, Status::Active);
         service.SetVendorDeposits(userId, Status::Active);

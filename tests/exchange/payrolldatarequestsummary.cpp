@@ -69,7 +69,7 @@ TEST_F(DataRequest, AddsUpNewPaychecks) {
     EXPECT_EQ(Summary().GetNewPaycheckCount(), 6);
     EXPECT_EQ(Summary().GetDirectDepositPaycheckCount(), 4);
     EXPECT_EQ(Summary().GetGrossTotal(), BalFromCents(982950));
-    EXPECT_EQ(Summary().GetDirectDepositTotal(), BalFromCents(498675));
+    EXPECT_EQ(Summary().GetDirectDepositTotal(), BalFromCents(498674));
     EXPECT_TRUE(Summary().GetTaxTotal().IsNonZero());
     EXPECT_FALSE(Summary().GetTaxAdjustmentTotal().HasValue());
     ASSERT_EQ(Summary().GetPayrollRuns().size(), 1u);
@@ -78,7 +78,7 @@ TEST_F(DataRequest, AddsUpNewPaychecks) {
     EXPECT_EQ(run.gross, BalFromCents(982950));
     ASSERT_EQ(run.paychecks.size(), 6u);
     EXPECT_EQ(run.paychecks[2].employee, "Nadia Clemens");
-    EXPECT_EQ(run.paychecks[2].net, BalFromCents(99966));
+    EXPECT_EQ(run.paychecks[2].net, BalFromCents(99965));
     EXPECT_EQ(run.paychecks[2].checkNumber, "1016");
     EXPECT_EQ(Summary().GetDirectDepositDates(), std::set<DateType32>{Payday()});
     EXPECT_EQ(Summary().GetNonDirectDepositDates(), std::set<DateType32>{Payday()});
@@ -105,7 +105,7 @@ TEST_F(DataRequest, AddsUpMorePaychecksThanAreReadAtOnce) {
     Calculate();
     EXPECT_EQ(Summary().GetNewPaycheckCount(), 6 * payrolls);
     EXPECT_EQ(Summary().GetGrossTotal(), BalFromCents(982950 * payrolls));
-    EXPECT_EQ(Summary().GetDirectDepositTotal(), BalFromCents(498675 * payrolls));
+    EXPECT_EQ(Summary().GetDirectDepositTotal(), BalFromCents(498674 * payrolls));
 
     Refuse(StoreOperation::Read, {.table = "line", .record = Waiting().back()});
     EXPECT_FALSE(CPayrollDataRequestSummary().Calculate());

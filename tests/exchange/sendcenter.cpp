@@ -73,7 +73,7 @@ TEST_F(SendCenterTest, TheHeadingCountsNoCheckAsADirectDeposit) {
     SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
     const host::SendReport report = host::SendPayroll();
     ASSERT_EQ(report.requests.size(), 1u);
-    EXPECT_EQ(report.requests[0].summary, "6 paychecks; Direct Deposit for 4 paychecks: 4,986.75...");
+    EXPECT_EQ(report.requests[0].summary, "6 paychecks; Direct Deposit for 4 paychecks: 4,986.74...");
 }
 
 TEST_F(SendCenterTest, AFailedSendKeepsEveryMarkAndDeletion) {

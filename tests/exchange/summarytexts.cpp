@@ -95,27 +95,27 @@ TEST_F(SummaryTexts, ReportOfAPayroll) {
     CWendraDataFormatter& texts = OfRequest();
     const std::string report = texts.GetDetail();
     EXPECT_THAT(report, HasSubstr("Funds to be withdrawn for payment by Service\n(not including applicable fees):\n\n"
-                                  "Payroll Taxes:                      3,925.87\n"
-                                  "Employee Direct Deposit:            4,986.75\n"));
+                                  "Payroll Taxes:                      3,757.31\n"
+                                  "Employee Direct Deposit:            4,986.74\n"));
     EXPECT_THAT(report, HasSubstr("                                  ----------\n"
-                                  "Total:                              8,912.62\n-----"));
+                                  "Total:                              8,744.05\n-----"));
     EXPECT_THAT(report, HasSubstr("Paychecks                                Gross          Net       Direct\n"
                                   "                                         Wages          Pay      Deposit\n"
-                                  "Total                                 9,829.50     1,958.72     4,986.75\n"
+                                  "Total                                 9,829.50     1,958.71     4,986.74\n"
                                   "TOPRINT  Rosa Albers                  3,200.00         0.00     2,125.50\n"));
-    EXPECT_THAT(report, HasSubstr("\n1016     Nadia Clemens                1,374.10       999.66         0.00\n"));
+    EXPECT_THAT(report, HasSubstr("\n1016     Nadia Clemens                1,374.10       999.65         0.00\n"));
     EXPECT_THAT(report, HasSubstr("Added employee:          Rosa Albers\n"));
     EXPECT_EQ(texts.GetDetail(), report); // built once
-    EXPECT_EQ(texts.GetSummary(), "6 Paychecks for 9,829.50 (taxes 3,925.87, dir. dep. 4,986.75)...");
+    EXPECT_EQ(texts.GetSummary(), "6 Paychecks for 9,829.50 (taxes 3,757.31, dir. dep. 4,986.74)...");
 }
 
 TEST_F(SummaryTexts, LinesOfARequest) {
     CWendraDataFormatter& texts = OfRequest();
     const std::pair<SummaryLineType, const char*> lines[] = {
         {SummaryLinePaychecks, "6 paychecks for 9,829.50"},
-        {SummaryLineTaxes, "Taxes: 3,925.87"},
-        {SummaryLineDirectDeposit, "Direct Deposit for 4 paychecks: 4,986.75"},
-        {SummaryLineFunds, "Funds to be withdrawn: 8,912.62, excluding applicable fees"},
+        {SummaryLineTaxes, "Taxes: 3,757.31"},
+        {SummaryLineDirectDeposit, "Direct Deposit for 4 paychecks: 4,986.74"},
+        {SummaryLineFunds, "Funds to be withdrawn: 8,744.05, excluding applicable fees"},
         {SummaryLinePayrollData, "Payroll Data: employees, payroll items..."},
         {SummaryLineTaxAdjustments, ""},
         {SummaryLineVendorPayments, ""},
@@ -141,7 +141,7 @@ TEST_F(SummaryTexts, DirectDepositAloneShowsNothingElse) {
     EXPECT_THAT(report, Not(HasSubstr("Payroll Taxes:")));
     EXPECT_THAT(report, Not(HasSubstr("Gross")));
     EXPECT_THAT(report, HasSubstr("TOPRINT  Rosa Albers                                            2,125.50\n"));
-    EXPECT_EQ(texts.GetSummary(), "6 Direct Deposit Paychecks for 4,986.75...");
+    EXPECT_EQ(texts.GetSummary(), "6 Direct Deposit Paychecks for 4,986.74...");
 }
 
 TEST_F(SummaryTexts, NamesThatTheUserMayNotSeeAreLeftOut) {

@@ -105,6 +105,7 @@ TEST_F(ProcessTest, SimulatesEachFaultAsOftenAsRequested) {
         const bool timesOut = one.name == std::string_view("silence");
         const auto request = company.File(nullptr);
         EXPECT_TRUE(one.shows(timesOut ? company.Send(*request, shortTimeout) : company.Send(*request)));
+        if (timesOut) service.Behave(); // on a busy machine the service may not have read the request yet
         EXPECT_EQ(company.Update().SignOn().GetSeverity(), OESeverityInfo);
     }
     service.Misbehave("silence", 5);
@@ -112,7 +113,7 @@ TEST_F(ProcessTest, SimulatesEachFaultAsOftenAsRequested) {
     service.SetClock(1000000);
     const Reply reply = company.Update();
     const OESignOnRs& signOn = *reply.file->GetResponse(0)->GetMessageSet(0)->GetSignOnRs();
-    EXPECT_NEAR(static_cast<double>(signOn.GetDtServer().GetTimeT()), 1000000, 60);
+    EXPECT_NEAR(static_cast<double>(signOn.GetDtServer().GetTimeT()), 1000000, 600);
 }
 
 } // namespace

@@ -102,7 +102,7 @@ void User::Post(const std::string& command) {
 }
 
 std::string User::WaitForOutcome() {
-    constexpr int timeoutMilliseconds = 120'000;
+    constexpr int timeoutMilliseconds = 600'000; // long enough for a busy machine
     pollfd waits{.fd = m_socket, .events = POLLIN, .revents = 0};
     if (poll(&waits, 1, timeoutMilliseconds) == 0) {
         Kill();

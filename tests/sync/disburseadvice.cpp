@@ -202,7 +202,6 @@ public:
 
 TEST_F(DisburseAdviceTest, ARunAdvisesWhatIsNewOnItsDateWithItsQuarterAndYear) {
     LocalService service(Folder() / "service");
-    service.SetClock(Clock::Seconds());
     SetCatalogue("DirectDeposit", "DDEmpPayUrl", service.Address());
     SetConnected(true);
     desk.AllowBoxes();

@@ -146,7 +146,6 @@ TEST_F(RoundTrip, BothFilesAndBothAccountsAgreeFieldByField) {
     ExpectOnly(lostInTheFile, original, stores::OfFile());
 
     host::LocalService empty((Folder() / "empty").string());
-    empty.SetClock(Clock::Seconds());
     SetCatalogue("DirectDeposit", "DDEmpPayUrl", empty.Address());
     ASSERT_NO_FATAL_FAILURE(SendWholeYear());
     stores::Records first = stores::OfAccount(AccountPath()), second = stores::OfAccount(AccountPath("empty"));

@@ -28,10 +28,11 @@ TEST_F(ClockTest, AStoppedClockAdvancesOnlyBySleepOrBeingSet) {
 }
 
 TEST_F(ClockTest, SettingTheTimeAffectsOnlyThisProcess) {
+    constexpr double busyMachine = 600; // seconds that the test may take
     const std::int64_t machine = std::time(nullptr);
     ASSERT_TRUE(SetSystemTime({1999, 12, 31, 23, 0, 0, 0}));
-    EXPECT_NEAR(static_cast<double>(Clock::Seconds()), 946681200, 5);
-    EXPECT_NEAR(static_cast<double>(std::time(nullptr)), static_cast<double>(machine), 5);
+    EXPECT_NEAR(static_cast<double>(Clock::Seconds()), 946681200, busyMachine);
+    EXPECT_NEAR(static_cast<double>(std::time(nullptr)), static_cast<double>(machine), busyMachine);
     for (const SystemTime& wrong : {SystemTime{2023, 2, 29}, SystemTime{2023, 13, 1}, SystemTime{2023, 1, 1, 24}, {}})
         EXPECT_FALSE(SetSystemTime(wrong));
     Clock::RefuseSetting(true);

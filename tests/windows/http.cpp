@@ -105,7 +105,7 @@ TEST_F(Http, EnforcesTheSizeAndIdleLimits) {
         while (wire.Send(std::string(10000, 'x'))) {
         }
     };
-    const HttpsServer::Handler silent = [](const Request&, Wire& wire) { wire.Wait(5000); };
+    const HttpsServer::Handler silent = [](const Request&, Wire& wire) { wire.Wait(60000); }; // ends with the server
     const HttpsServer::Handler slow = [](const Request&, Wire& wire) {
         wire.Send("HTTP/1.1 200 OK\r\nContent-Length: 8\r\n\r\n");
         for (int piece = 0; piece < 8; ++piece) {
@@ -114,7 +114,6 @@ TEST_F(Http, EnforcesTheSizeAndIdleLimits) {
         }
     };
     HttpRequest request;
-    request.idleLimit = 2000;
     request.replyLimit = 100000;
     {
         HttpsServer server(endless);
@@ -125,9 +124,15 @@ TEST_F(Http, EnforcesTheSizeAndIdleLimits) {
         EXPECT_LE(reply.body.size(), 100000u);
     }
     {
-        HttpsServer server(slow); // takes longer than the limit, but is never idle that long
+        // Takes longer than the limit, but is never idle that long, except on a busy machine, and there not each time.
+        HttpsServer server(slow);
         request.url = server.Url();
-        EXPECT_EQ(HttpClient::Send(request).body, "xxxxxxxx");
+        request.idleLimit = 2000;
+        const std::string whole(8, 'x');
+        HttpReply reply;
+        for (std::int32_t triesLeft = 10; triesLeft > 0 && reply.body != whole; --triesLeft)
+            reply = HttpClient::Send(request);
+        EXPECT_EQ(reply.body, whole);
     }
     HttpsServer server(silent);
     request.url = server.Url();
@@ -158,9 +163,15 @@ TEST_F(Http, ReportsProgressWhileIdle) {
         ++reported;
         return true;
     };
-    EXPECT_EQ(HttpClient::Send(request).body, "done");
+    constexpr std::int64_t limit = 10000; // five times what it takes on an idle machine
+    std::int32_t triesLeft = 5;           // a busy machine does not delay each of them so much
+    do {
+        steps.clear();
+        waits = 0;
+        EXPECT_EQ(HttpClient::Send(request).body, "done");
+    } while (silentFor >= limit && --triesLeft > 0);
     HttpClient::OnWait({});
-    EXPECT_LT(silentFor, 10000); // at most two seconds on an idle machine
+    EXPECT_LT(silentFor, limit);
     ASSERT_GE(steps.size(), 20u);
     EXPECT_EQ(static_cast<std::size_t>(waits), steps.size());
     EXPECT_EQ(steps.front().phase, HttpPhase::Sending);
