@@ -77,7 +77,4 @@ Database* ActiveDatabase();
 // Returns the database of the open file; throws if no file is open.
 Database& OpenDatabase();
 
-// The number of rollbacks in this process. A cache of company data is stale when it has changed.
-std::uint64_t RollbackCount();
-
 #pragma GCC visibility pop

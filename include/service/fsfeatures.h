@@ -1,8 +1,8 @@
 #pragma once
 // Every optional part of the payroll service is a feature with a short code: direct deposit, the tax service, usage
 // reporting, cloud data ... A feature has a status in the company's service record and may be included in the company's
-// service level. Both facts, and whether the company is a sample, are cached until the company closes, the record is
-// written or the services catalogue changes.
+// service level. Both facts, and whether the company is a sample, are cached until the company closes, a user writes
+// the record or the services catalogue changes.
 #include "api.h"
 #include "host/corekit/tstring.h"
 
