@@ -11,7 +11,6 @@
 #include "host/corekit/inifile.h"
 #include "host/corekit/settingstext.h"
 #include "host/hostbase/product.h"
-#include "host/windows/clock.h"
 #include "host/windows/crypto.h"
 #include "host/windows/http.h"
 #include "host/windows/paths.h"

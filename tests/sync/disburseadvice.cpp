@@ -21,7 +21,6 @@
 #include "host/storehost/filemgr.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
-#include "host/windows/clock.h"
 #include "host/windows/machine.h"
 #include "mapping/pscutil.h"
 #include "resources/forms.h"

@@ -14,6 +14,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/filingbridge/compliance.h"
+#include "host/hostbase/clocktime.h"
 #include "host/hostbase/query.h"
 #include "host/ofxmodel/objects.h"
 #include "host/postings/paycheck.h"
@@ -49,6 +50,11 @@ std::int64_t Occurrences(const std::string& text, const std::string& part) {
     std::int64_t count = 0;
     for (std::size_t at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) ++count;
     return count;
+}
+
+// An upload leaves out what is dated before the service's first year, and the bakery's oldest payroll is of 2024.
+void LetTheServiceStartIn2024() {
+    ASSERT_TRUE(GetPPayrollDynPrefs()->SetWendraDtActive(DateToDateAndTime({12, 1, 2024}, 12, 0, 0)));
 }
 
 // --- whole sends
@@ -204,6 +210,7 @@ TEST_F(WholeSend, TheTokenIsUnchangedIfAStatusCannotBeStored) {
 }
 
 TEST_F(WholeSend, RejectedRecordsStayMarked) {
+    LetTheServiceStartIn2024();
     Statement("UPDATE trans SET onlineState = 1, payrollServiceID = 5000 + rec WHERE view = 21").Step();
     CWendraDeletedItemsLog().AppendPaycheck(40000);
     const std::int64_t waiting = Waiting(), marked = Marked();
@@ -281,6 +288,7 @@ TEST_F(WholeSend, NothingIsPostedIfTheEverSentFlagCannotBeStored) {
 }
 
 TEST_F(WholeSend, APaymentGetsANewIDIfTheServiceHasUsedItsID) {
+    LetTheServiceStartIn2024();
     const std::int64_t known = QueryInt("SELECT min(rec) FROM trans WHERE view = 21");
     const std::int64_t fresh = QueryInt("SELECT max(rec) FROM trans WHERE view = 21");
     RunSql("UPDATE trans SET onlineState = 1, payrollServiceID = 298, payrollEverSent = 1 WHERE rec = ?", known);
@@ -510,6 +518,7 @@ public:
 };
 
 TEST_F(Upload, TheEmployeesOfPaychecksAreCollectedToo) {
+    LetTheServiceStartIn2024();
     Statement("UPDATE employee SET toSend = 0").Step();
     const DateType32 oldest = MarkOldest();
     Statement("UPDATE trans SET payrollDate = date").Step();
