@@ -42,17 +42,25 @@ constexpr std::int16_t sendingSetupStep = 1; // the step of a full setup that se
 bool offerBackup = false;
 const StateReset stateReset([] { offerBackup = false; });
 
-// Whether a paycheck waits that the service is to pay and may not have yet. A failed query counts as one.
-bool UnpaidPaychecksWait() {
+// Whether a paycheck that the service pays waits to be sent and meets a condition. A failed query counts as one.
+template <class Value>
+bool ServicePaycheckWaits(ColumnId column, SelectOp operation, Value value, DateType32 from = {}) {
     DQEWrapper query;
     query.SetTrans(RowKind::Paychecks);
     query.SetSelect(Col::Line);
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     query.SetStatement(Col::OnService, SelectOp::NotEqual, 0);
-    query.SetStatement(Col::EverSent, SelectOp::NotEqual, EverSent);
+    query.SetStatement(column, operation, value);
+    query.SetStatement(Col::Date, SelectOp::AtLeast, from);
     query.SetExistsOnly();
     return !query.DoQuery().Succeeded() || query.ResultExists();
 }
+
+// Whether a paycheck waits that the service is to pay and may not have yet.
+bool UnpaidPaychecksWait() { return ServicePaycheckWaits(Col::EverSent, SelectOp::NotEqual, EverSent); }
+
+// Whether the void of a paycheck waits whose deposit the service may still stop.
+bool UrgentVoidsWait() { return ServicePaycheckWaits(Col::IsVoid, SelectOp::Equal, true, GetSystemDate()); }
 
 // Whether the company file has a withdrawal of taxes by the service. A failed query counts as one.
 bool ServiceHasWithdrawnTaxes() {
@@ -68,12 +76,14 @@ bool ServiceHasWithdrawnTaxes() {
     return false;
 }
 
-// The service pays nothing for a first upload, so the paychecks that it is to pay must go before. A failed first upload
-// leaves the year's paychecks waiting and the flag for full modifications set; those must not bar its repetition.
+// The service pays and stops nothing for a first upload, so the paychecks that it is to pay or not to pay must go
+// before. A failed first upload leaves the year's paychecks waiting and the flag for full modifications set; those must
+// not bar its repetition.
 bool PaychecksMustGoFirst() {
     if (!PSTestServiceStatus(PSDirectDeposit, PSServiceActiveOrVerified) && !TaxServiceIsActive()) return false;
     const bool isRepeated = !TaxServiceIsPending() || GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods();
-    return UnpaidPaychecksWait() || (!isRepeated && ExistPaychecksToSend()); // the latter is false if its query fails
+    return UnpaidPaychecksWait() || UrgentVoidsWait() ||
+           (!isRepeated && ExistPaychecksToSend()); // the latter is false if its query fails
 }
 
 bool IsRecent(DateType32 initialDate, DateType32 today) {

@@ -176,6 +176,23 @@ TEST_F(FirstUpload, WaitsForThePaychecksThatTheServiceIsToPay) {
     EXPECT_EQ(Upload(), InitialDataPaychecksWait);
 }
 
+// The service stops the deposit of a paycheck only if the void comes with an ordinary send.
+TEST_F(FirstUpload, WaitsForAVoidThatStopsADeposit) {
+    PayAgain(Deposit(), {3, 25, 2025});
+    const std::uint32_t later = Paycheck(Number("SELECT max(payrollServiceID) FROM trans WHERE view = 20"));
+    ApplyWithDirectDeposit();
+    const std::int64_t withdrawn = Withdrawn();
+    service.Misbehave("gateway-down", 1, Pass::Data);
+    ASSERT_EQ(Upload(), InitialDataNotActivated);
+    ASSERT_TRUE(host::VoidTransaction(*Read(later)));
+    EXPECT_EQ(Upload(), InitialDataPaychecksWait);
+    EXPECT_TRUE(Update().updated); // shows that the upload has not arrived
+    ASSERT_TRUE(Send().sent) << testing::PrintToString(desk.Texts());
+    EXPECT_LT(Withdrawn(), withdrawn);
+    ASSERT_EQ(Upload(), InitialDataSent) << testing::PrintToString(desk.Texts());
+    ExpectTheYearOnceOnBothSides();
+}
+
 TEST_F(FirstUpload, NeedsARecentDateOfThisQuarterAndAStart) {
     EnrolNewCompany({7, 3, 2025}, {6, 27, 2025});
     for (const DateType32 date : {DateType32(6, 30, 2025), DateType32(7, 5, 2025), DateType32()})
