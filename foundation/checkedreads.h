@@ -1,6 +1,7 @@
 #pragma once
 // For work that acts on what it reads, where a record that could not be read would look like one that is absent.
 #include "host/storehost/failedreads.h"
+#include "host/storehost/transactionguards.h"
 
 // Returns the result of the work, or the empty result (false, null) when any of its reads failed.
 template <class Work>
@@ -13,6 +14,13 @@ auto UnlessReadFails(Work work) -> decltype(work()) {
         ReportFailedRead(error);
     }
     return {};
+}
+
+// Runs the work in a host transaction, which is stored only if the work returns true and all its reads succeeded.
+template <class Work>
+bool AllOrNothing(Work work) {
+    RollbackOnExit transaction;
+    return transaction && UnlessReadFails(work) && transaction.Commit();
 }
 
 // For the catch block of a function that reports every failure by its result.

@@ -11,7 +11,6 @@
 #include "host/hostbase/writelockguard.h"
 #include "host/ledgerentries/salesrepsearch.h"
 #include "host/ofxmodel/objects.h"
-#include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/pscpemp.h"
 #include "mapping/pscpempextras.h"
@@ -256,14 +255,12 @@ bool RaiseNextEmployeeID(std::int16_t id) {
 
 // The employee, the sales rep and the next ID are stored together or not at all.
 bool Store(const OEEmployeeMod& change, CPayrollEmployee& employee, bool hoursOnly, bool makeSalesRep) {
-    RollbackOnExit transaction;
-    const auto write = [&] {
+    return AllOrNothing([&] {
         if (!employee.Save()) return false;
         if (!hoursOnly && !OfxEmployeeComplianceToVX(&change, employee))
             Log::Error("PS_ERROR: Failed to save downloaded employee compliance data.\n");
         return (!makeSalesRep || MakeSalesRep(employee)) && RaiseNextEmployeeID(employee.GetPayrollServiceID());
-    };
-    return transaction && UnlessReadFails(write) && transaction.Commit();
+    });
 }
 
 bool Apply(const OEEmployeeMod& change, CPayrollEmployee& employee, bool hoursOnly) {

@@ -12,7 +12,6 @@
 #include "host/hostbase/writelockguard.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/taxability.h"
-#include "host/storehost/transactionguards.h"
 #include "host/wagecalc/taxtable.h"
 #include "mapping/namedictionaries.h"
 #include "mapping/pscpitem.h"
@@ -355,12 +354,10 @@ bool Store(const OEPayrollItemMod& change, CCPayItem& item) {
     const WriteLockGuard lock(item);
     if (!lock) return false;
     const bool hadServiceId = item.GetPayrollServiceID() != 0;
-    RollbackOnExit transaction;
-    const auto store = [&] {
+    return AllOrNothing([&] {
         return OfxPayrollItemModSetVXPayrollItem(&change, item) && SaveItem(item) &&
                StoreAffectedTaxes(change, item, hadServiceId) && RaiseNextItemID(item.GetPayrollServiceID());
-    };
-    return transaction && UnlessReadFails(store) && transaction.Commit();
+    });
 }
 
 } // namespace

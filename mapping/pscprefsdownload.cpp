@@ -9,7 +9,6 @@
 #include "host/hostbase/texts.h"
 #include "host/ledgerentries/account.h"
 #include "host/ofxmodel/objects.h"
-#include "host/storehost/transactionguards.h"
 #include "mapping/namedictionaries.h"
 #include "mapping/pscprefs.h"
 #include "mapping/pscutil.h"
@@ -231,9 +230,7 @@ bool StoreCompanyPrefs(const Info& info, PrefsTag& prefs) {
 
 // The company preferences come last: values that are set but not written would survive a rollback in memory.
 bool StorePreferences(const Info& info, PrefsTag& prefs, CPayrollDynPrefs& payroll) {
-    RollbackOnExit transaction;
-    const auto store = [&] { return StorePayrollPrefs(info, payroll) && StoreCompanyPrefs(info, prefs); };
-    return transaction && UnlessReadFails(store) && transaction.Commit();
+    return AllOrNothing([&] { return StorePayrollPrefs(info, payroll) && StoreCompanyPrefs(info, prefs); });
 }
 
 bool StoreServiceRecord(const Info& info, const CPayrollDynPrefs& payroll) {

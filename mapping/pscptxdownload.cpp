@@ -18,7 +18,6 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/smallrecords.h"
 #include "host/ofxmodel/objects.h"
-#include "host/storehost/transactionguards.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/namedictionaries.h"
@@ -260,13 +259,6 @@ bool Record(TEditTag& edit, const EdListInternalLockList& records) {
     return LinesAddUp(trans) && PreValidateTrans(&edit, context) >= 0 && TEditGetInternalLocks(&edit) &&
            PostValidateTrans(&edit, context) >= 0 && trans.Record(&edit) &&
            RaiseNextID(trans.GetTarget(0)->GetPayrollServiceID());
-}
-
-// The transaction and the next ID are stored together or not at all, and never after a failed read.
-template <class Work>
-bool AllOrNothing(Work work) {
-    RollbackOnExit transaction;
-    return transaction && UnlessReadFails(work) && transaction.Commit();
 }
 
 // The fields that distinguish transactions with the same ID.

@@ -220,12 +220,6 @@ bool AsBatch(Step step) {
     return transaction.Commit() && applied;
 }
 
-template <class Step>
-bool AllOrNothing(Step step) {
-    RollbackOnExit transaction;
-    return transaction && step() && transaction.Commit();
-}
-
 // Within a download, a name can pass from one record to another. So each record whose name changes first gets a
 // temporary one, which must not outlast the step.
 template <class Record>
@@ -346,8 +340,7 @@ void CDownloadManager::ShowProgress() const {
 // Applies one record whole or not at all, and never after a failed read.
 template <class Apply>
 bool CDownloadManager::ApplyRecord(Apply apply) {
-    RollbackOnExit transaction;
-    if (!transaction || !UnlessReadFails(apply) || !transaction.Commit()) return false;
+    if (!AllOrNothing(apply)) return false;
     ++m_nDone;
     ++m_step.done;
     ShowProgress();

@@ -32,6 +32,7 @@
 #include "sync/psmanage.h"
 
 #include <cstdlib>
+#include <optional>
 
 using EmployeeManagement::SubscriptionDrivenBehaviors;
 
@@ -67,16 +68,18 @@ void RecordRecoveryFigure(bool recovering) {
     }
 }
 
-bool ActivatesTaxService(const OEPayrollUpdateRs& response) {
+// Returns no value if the response does not report the tax service.
+std::optional<std::uint16_t> ReportedTaxStatus(const OEPayrollUpdateRs& response) {
     const OETaxServiceStatus* const tax = response.GetTaxServiceStatus();
-    return tax && tax->ValidateTag(OE_ID_HALVPS_TAXSERVICEMODE) && tax->GetTaxServiceMode() == ESG_FS_ACTIVE;
+    if (!tax || !tax->ValidateTag(OE_ID_HALVPS_TAXSERVICEMODE)) return std::nullopt;
+    return tax->GetTaxServiceMode();
 }
 
+bool ActivatesTaxService(const OEPayrollUpdateRs& response) { return ReportedTaxStatus(response) == ESG_FS_ACTIVE; }
+
 bool EndsTaxService(const OEPayrollUpdateRs& response) {
-    const OETaxServiceStatus* const tax = response.GetTaxServiceStatus();
-    if (!tax || !tax->ValidateTag(OE_ID_HALVPS_TAXSERVICEMODE) || !TaxServiceIsActive()) return false;
-    const std::uint16_t mode = tax->GetTaxServiceMode();
-    return mode == ESG_FS_INACTIVE || mode == ESG_FS_TERMINATED;
+    const std::optional<std::uint16_t> status = ReportedTaxStatus(response);
+    return (status == ESG_FS_INACTIVE || status == ESG_FS_TERMINATED) && TaxServiceIsActive();
 }
 
 // Whether the update is followed by an upload of direct deposits, which has no taxes.

@@ -43,8 +43,7 @@ bool offerBackup = false;
 const StateReset stateReset([] { offerBackup = false; });
 
 // Whether a paycheck that the service pays waits to be sent and meets a condition. A failed query counts as one.
-template <class Value>
-bool ServicePaycheckWaits(ColumnId column, SelectOp operation, Value value, DateType32 from = {}) {
+bool ServicePaycheckWaits(ColumnId column, SelectOp operation, const QueryValue& value, DateType32 from = {}) {
     DQEWrapper query;
     query.SetTrans(RowKind::Paychecks);
     query.SetSelect(Col::Line);
