@@ -13,9 +13,9 @@
 #include "app/signup.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
-#include "foundation/waitingpaychecks.h"
 #include "resources/texts/confirmations.h"
 #include "rules/workerscompmanager.h"
+#include "service/waitingpaychecks.h"
 
 #include <cstdio>
 #include <iostream>

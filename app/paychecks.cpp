@@ -6,12 +6,12 @@
 #include "app/host/vendorpayments.h"
 #include "app/payvendors.h"
 #include "app/state.h"
-#include "foundation/psdates.h"
 #include "host/hostbase/money.h"
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/postings/paycheck.h"
 #include "host/storehost/failedreads.h"
+#include "service/psdates.h"
 
 #include <charconv>
 #include <cstdio>

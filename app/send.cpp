@@ -13,15 +13,15 @@
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "exchange/psqueue.h"
-#include "foundation/psdates.h"
-#include "foundation/psidshared.h"
-#include "foundation/waitingpaychecks.h"
 #include "host/commandhub/runner.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/failedreads.h"
 #include "host/windows/results.h"
 #include "resources/texts/confirmations.h"
+#include "service/psdates.h"
+#include "service/psidshared.h"
 #include "service/servicestates.h"
+#include "service/waitingpaychecks.h"
 #include "sync/historicalpaychecksmarking.h"
 
 #include <unistd.h>

@@ -7,9 +7,9 @@
 #include "app/host/waitingpayroll.h"
 #include "app/terminaldesk.h"
 #include "exchange/psstat.h"
-#include "foundation/psdates.h"
 #include "host/storehost/companyfile.h"
 #include "service/behaviours.h"
+#include "service/psdates.h"
 #include "service/servicestates.h"
 
 #include <algorithm>

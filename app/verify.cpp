@@ -3,12 +3,12 @@
 #include "app/host/employeesums.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
-#include "foundation/psverify.h"
 #include "host/corekit/format.h"
 #include "host/filingbridge/payrolllock.h"
 #include "host/journalengine/checkpoint.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
+#include "service/psverify.h"
 #include "sync/verifystuckpaychecks.h"
 #include "wizards/pverify.h"
 

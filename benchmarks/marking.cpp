@@ -1,8 +1,8 @@
 // Marks a company's whole payroll year for sending, as happens when the company joins the payroll service.
 #include "benchmarks/companies.h"
 #include "benchmarks/limits.h"
-#include "foundation/psids.h"
-#include "foundation/psmark.h"
+#include "service/psids.h"
+#include "service/psmark.h"
 
 #include <benchmark/benchmark.h>
 

@@ -9,8 +9,6 @@
 #include "benchmarks/companies.h"
 #include "benchmarks/limits.h"
 #include "benchmarks/plainsqlite.h"
-#include "foundation/psids.h"
-#include "foundation/psmark.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/desk/desk.h"
 #include "host/hostbase/clocktime.h"
@@ -21,6 +19,8 @@
 #include "host/windows/clock.h"
 #include "host/windows/machine.h"
 #include "service/fsfeatures.h"
+#include "service/psids.h"
+#include "service/psmark.h"
 #include "service/servicerecordchange.h"
 
 #include <benchmark/benchmark.h>

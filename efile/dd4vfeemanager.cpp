@@ -1,7 +1,5 @@
 #include "efile/dd4vfeemanager.h"
 
-#include "foundation/psrecords.h"
-#include "foundation/psverify.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/money.h"
@@ -16,6 +14,8 @@
 #include "host/storehost/transactionguards.h"
 #include "host/wageassets/resources.h"
 #include "resources/texts/service.h"
+#include "service/psrecords.h"
+#include "service/psverify.h"
 
 namespace {
 

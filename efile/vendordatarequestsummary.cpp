@@ -1,12 +1,12 @@
 #include "efile/vendordatarequestsummary.h"
 
-#include "foundation/payqueries.h"
-#include "foundation/psdates.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/money.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/name.h"
+#include "service/payqueries.h"
+#include "service/psdates.h"
 #include "service/serviceutils.h"
 
 #include <algorithm>

@@ -4,7 +4,6 @@
 #include "efile/vendorpaymentinfo.h"
 #include "exchange/payprogd.h"
 #include "foundation/addresses.h"
-#include "foundation/psdates.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
@@ -20,6 +19,7 @@
 #include "resources/texts/productnames.h"
 #include "resources/texts/progress.h"
 #include "service/derozurirav.h"
+#include "service/psdates.h"
 #include "service/servicesguide.h"
 #include "service/sessionpin.h"
 

@@ -2,10 +2,8 @@
 
 #include "exchange/newofx.h"
 #include "exchange/ofxtransport.h"
+#include "exchange/performancemonitor.h"
 #include "foundation/checkedreads.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/performancemonitor.h"
-#include "foundation/psdebug.h"
 #include "host/corekit/log.h"
 #include "host/corekit/scopedvalue.h"
 #include "host/hostbase/notify.h"
@@ -13,6 +11,8 @@
 #include "host/ofxmodel/file.h"
 #include "host/ofxmodel/parser.h"
 #include "host/ofxmodel/utility.h"
+#include "service/payrollstatus.h"
+#include "service/psdebug.h"
 
 #include <algorithm>
 #include <string>

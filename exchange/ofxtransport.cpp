@@ -3,8 +3,6 @@
 #include "exchange/ofxcopies.h"
 #include "exchange/payprogd.h"
 #include "foundation/addresses.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/psdebug.h"
 #include "foundation/supportmodes.h"
 #include "host/corekit/log.h"
 #include "host/corekit/memory.h"
@@ -15,6 +13,8 @@
 #include "host/wageassets/resources.h"
 #include "host/windows/paths.h"
 #include "resources/forms.h"
+#include "service/payrollstatus.h"
+#include "service/psdebug.h"
 #include "service/servicesguide.h"
 #include "sync/nonddhelper.h"
 

@@ -3,7 +3,6 @@
 #include "efile/vendordatarequestsummary.h"
 #include "exchange/onlinepayroll.h"
 #include "exchange/payrolldatarequestsummary.h"
-#include "foundation/psverify.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
 #include "host/dialogkit/table.h"
@@ -17,6 +16,7 @@
 #include "resources/texts/restrictions.h"
 #include "resources/texts/service.h"
 #include "rules/latepayments.h"
+#include "service/psverify.h"
 #include "service/sessionpin.h"
 #include "updates/updatechannels.h"
 

@@ -2,10 +2,10 @@
 
 #include "exchange/formatterfactory.h"
 #include "exchange/olsuimessagehandler.h"
+#include "exchange/performancemonitor.h"
 #include "exchange/psqitems.h"
 #include "exchange/summarytextformatter.h"
 #include "exchange/vendordataresponseformatter.h"
-#include "foundation/performancemonitor.h"
 #include "host/corekit/log.h"
 #include "host/corekit/text.h"
 #include "host/dialogkit/messages.h"

@@ -1,6 +1,5 @@
 #include "exchange/payprogd.h"
 
-#include "foundation/psdebug.h"
 #include "foundation/supportmodes.h"
 #include "host/corekit/folders.h"
 #include "host/corekit/log.h"
@@ -12,6 +11,7 @@
 #include "host/windows/clock.h"
 #include "host/windows/paths.h"
 #include "resources/texts/progress.h"
+#include "service/psdebug.h"
 
 #include <string>
 #include <utility>

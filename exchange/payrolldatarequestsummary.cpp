@@ -4,8 +4,6 @@
 #include "exchange/psqueue.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/depositcutoff.h"
-#include "foundation/psdates.h"
-#include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/money.h"
 #include "host/hostbase/query.h"
@@ -17,6 +15,8 @@
 #include "host/ledgerentries/taxability.h"
 #include "host/storehost/failedreads.h"
 #include "service/behaviours.h"
+#include "service/psdates.h"
+#include "service/psidqueries.h"
 #include "service/servicestates.h"
 #include "service/serviceutils.h"
 

@@ -1,10 +1,10 @@
 #include "exchange/payrolldataresponsesummary.h"
 
-#include "foundation/disburseadvice.h"
 #include "foundation/ofxtext.h"
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
+#include "mapping/disburseadvice.h"
 #include "mapping/pscptxdownload.h"
 
 #include <string>

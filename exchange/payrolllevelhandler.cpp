@@ -1,9 +1,9 @@
 #include "exchange/payrolllevelhandler.h"
 
 #include "exchange/psqueue.h"
-#include "foundation/ddsendhelper.h"
 #include "host/corekit/log.h"
 #include "service/behaviours.h"
+#include "service/ddsendhelper.h"
 
 #include <algorithm>
 #include <optional>

@@ -4,7 +4,6 @@
 #include "exchange/payrollupdateresponsesummary.h"
 #include "foundation/checkedreads.h"
 #include "foundation/ofxtext.h"
-#include "foundation/psidqueries.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/money.h"
 #include "host/hostbase/texts.h"
@@ -16,6 +15,7 @@
 #include "mapping/pscutil.h"
 #include "mapping/recordids.h"
 #include "resources/texts/depositnotice.h"
+#include "service/psidqueries.h"
 
 #include <algorithm>
 #include <array>

@@ -3,8 +3,8 @@
 #include "exchange/psqueue.h"
 #include "foundation/checkedreads.h"
 #include "foundation/ofxtext.h"
-#include "foundation/psidqueries.h"
 #include "host/ofxmodel/objects.h"
+#include "service/psidqueries.h"
 
 void CPayrollUpdateResponseSummary::SetResponse(OEPayrollUpdateData* data, OEPayrollUpdateRs* response) {
     m_data = data;

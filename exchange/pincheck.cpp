@@ -2,7 +2,6 @@
 #include "exchange/olsuimessagehandler.h"
 #include "exchange/onlinesendmanager.h"
 #include "exchange/psstat.h"
-#include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
@@ -11,6 +10,7 @@
 #include "host/windows/machine.h"
 #include "resources/texts/bankchanges.h"
 #include "service/offlinewarning.h"
+#include "service/payrollstatus.h"
 #include "service/validate.h"
 
 #include <string>

@@ -9,9 +9,7 @@
 #include "exchange/pspalvosession.h"
 #include "exchange/psqitems.h"
 #include "exchange/psqueue.h"
-#include "foundation/ddsendhelper.h"
 #include "foundation/ofxtext.h"
-#include "foundation/psidshared.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/clocktime.h"
@@ -20,6 +18,8 @@
 #include "host/ofxmodel/utility.h"
 #include "host/recordstore/lists.h"
 #include "service/behaviours.h"
+#include "service/ddsendhelper.h"
+#include "service/psidshared.h"
 #include "sync/nonddhelper.h"
 #include "sync/psmanage.h"
 

@@ -8,7 +8,6 @@
 #include "exchange/psqitems.h"
 #include "exchange/psqueue.h"
 #include "exchange/queueguard.h"
-#include "foundation/psdebug.h"
 #include "foundation/supportmodes.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
@@ -18,6 +17,7 @@
 #include "host/small/remotesession.h"
 #include "host/wagecalc/payrolltransaction.h"
 #include "service/derozurirav.h"
+#include "service/psdebug.h"
 #include "service/servicerecordchange.h"
 
 #include <algorithm>

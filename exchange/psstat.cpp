@@ -2,7 +2,6 @@
 
 #include "exchange/psqueue.h"
 #include "exchange/statustexts.h"
-#include "foundation/payrollstatus.h"
 #include "host/commandhub/runner.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
@@ -11,6 +10,7 @@
 #include "host/recordstore/element.h"
 #include "host/wageassets/resources.h"
 #include "resources/texts/status.h"
+#include "service/payrollstatus.h"
 
 #include <algorithm>
 #include <array>

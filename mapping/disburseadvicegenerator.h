@@ -1,7 +1,7 @@
 #pragma once
 // Converts tax liabilities to the disburse advice of a payroll run: for each payroll item on the service, what is owed
 // for the run, its quarter and its year. Derived classes supply the amounts.
-#include "foundation/preservicedata.h"
+#include "service/preservicedata.h"
 
 #include <cstdint>
 #include <memory>

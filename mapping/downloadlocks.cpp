@@ -1,9 +1,7 @@
 #include "mapping/downloadlocks.h"
 
-#include "foundation/disburseadvice.h"
 #include "foundation/lockmessages.h"
 #include "foundation/ofxtext.h"
-#include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/delayed.h"
@@ -15,9 +13,11 @@
 #include "host/recordstore/lists.h"
 #include "host/storehost/failedreads.h"
 #include "host/windows/clock.h"
+#include "mapping/disburseadvice.h"
 #include "mapping/namedictionaries.h"
 #include "mapping/pscptxdownload.h"
 #include "mapping/recordids.h"
+#include "service/psidqueries.h"
 
 #include <algorithm>
 

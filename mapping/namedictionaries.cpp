@@ -1,6 +1,5 @@
 #include "mapping/namedictionaries.h"
 
-#include "foundation/hcmhelper.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/form.h"
@@ -19,6 +18,7 @@
 #include "resources/forms.h"
 #include "resources/texts/service.h"
 #include "resources/texts/warnings.h"
+#include "service/hcmhelper.h"
 
 #include <functional>
 #include <string>

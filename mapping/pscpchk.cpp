@@ -1,7 +1,6 @@
 #include "mapping/pscpchk.h"
 
 #include "foundation/ofxtext.h"
-#include "foundation/psidqueries.h"
 #include "host/corekit/log.h"
 #include "host/journalengine/targtype.h"
 #include "host/journalengine/transtag.h"
@@ -10,6 +9,7 @@
 #include "host/postings/paycheck.h"
 #include "host/storehost/failedreads.h"
 #include "mapping/cofxtovx.h"
+#include "service/psidqueries.h"
 
 #include <limits>
 

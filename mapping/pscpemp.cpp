@@ -1,13 +1,13 @@
 // Converts employees for the upload.
 #include "mapping/pscpemp.h"
 
-#include "foundation/payrollstatus.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/errors.h"
 #include "host/hostbase/states.h"
 #include "host/ledgerentries/customfields.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/fieldwriter.h"
+#include "service/payrollstatus.h"
 #include "sync/psmanage.h"
 
 #include <cstdint>

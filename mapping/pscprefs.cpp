@@ -1,7 +1,6 @@
 // Converts the company information for the upload.
 #include "mapping/pscprefs.h"
 
-#include "foundation/payrollstatus.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
@@ -11,6 +10,7 @@
 #include "host/small/hostinfo.h"
 #include "mapping/fieldwriter.h"
 #include "service/derozurirav.h"
+#include "service/payrollstatus.h"
 #include "service/servicestates.h"
 #include "wizards/applywizarddata.h"
 

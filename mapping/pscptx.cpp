@@ -1,8 +1,6 @@
 // Converts payroll transactions for the upload.
 #include "mapping/pscptx.h"
 
-#include "foundation/psidqueries.h"
-#include "foundation/putils.h"
 #include "host/corekit/log.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/account.h"
@@ -11,6 +9,8 @@
 #include "host/ledgerentries/smallrecords.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/fieldwriter.h"
+#include "service/psidqueries.h"
+#include "service/putils.h"
 
 #include <algorithm>
 #include <cstdint>

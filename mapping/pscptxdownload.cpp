@@ -4,9 +4,6 @@
 #include "exchange/payrolllevelhandler.h"
 #include "exchange/psqueue.h"
 #include "foundation/checkedreads.h"
-#include "foundation/disburseadvice.h"
-#include "foundation/psdebug.h"
-#include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/entryeditor/paylines.h"
@@ -20,11 +17,14 @@
 #include "host/ofxmodel/objects.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
+#include "mapping/disburseadvice.h"
 #include "mapping/namedictionaries.h"
 #include "mapping/pscptx.h"
 #include "mapping/pscutil.h"
 #include "mapping/recordids.h"
 #include "resources/texts/service.h"
+#include "service/psdebug.h"
+#include "service/psidqueries.h"
 
 #include <algorithm>
 #include <limits>

@@ -1,10 +1,10 @@
 #include "rules/conditions.h"
 
-#include "foundation/psdates.h"
 #include "host/dialogkit/messages.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/payitem.h"
 #include "rules/restrictiongate.h"
+#include "service/psdates.h"
 
 bool TaxServiceRestricts() { return DoRestrictionsApply(RestrictIfActive, /*orDirectDeposit=*/false); }
 

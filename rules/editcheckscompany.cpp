@@ -1,8 +1,6 @@
 // The edit checks for the company's own data, its tax forms and imports.
 #include "rules/editchecks.h"
 
-#include "foundation/hcmhelper.h"
-#include "foundation/psidshared.h"
 #include "foundation/psutils.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/text.h"
@@ -13,6 +11,8 @@
 #include "rules/conditions.h"
 #include "rules/restrictiongate.h"
 #include "service/flexsubs.h"
+#include "service/hcmhelper.h"
+#include "service/psidshared.h"
 #include "service/servicelevel.h"
 #include "service/servicestates.h"
 

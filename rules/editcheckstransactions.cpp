@@ -1,9 +1,6 @@
 // The edit checks for paychecks, liabilities and year-to-date amounts.
 #include "rules/editchecks.h"
 
-#include "foundation/hcmhelper.h"
-#include "foundation/psdates.h"
-#include "foundation/psidqueries.h"
 #include "host/dialogkit/messages.h"
 #include "host/hostbase/texts.h"
 #include "host/journalengine/transtag.h"
@@ -13,6 +10,9 @@
 #include "resources/texts/restrictions.h"
 #include "rules/conditions.h"
 #include "rules/restrictiongate.h"
+#include "service/hcmhelper.h"
+#include "service/psdates.h"
+#include "service/psidqueries.h"
 
 #include <algorithm>
 

@@ -1,9 +1,7 @@
 #include "rules/employeejobtitlefieldmandatehelper.h"
 
 #include "foundation/fields.h"
-#include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
-#include "foundation/putils.h"
 #include "host/corekit/log.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/corekit/text.h"
@@ -16,6 +14,8 @@
 #include "resources/texts/paychecks.h"
 #include "resources/texts/statenames.h"
 #include "rules/mandatedstates.h"
+#include "service/payrollstatus.h"
+#include "service/putils.h"
 
 #include <exception>
 

@@ -1,8 +1,6 @@
 #include "rules/employeemandatoryfieldhelper.h"
 
-#include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
-#include "foundation/trackedrealm.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
 #include "host/corekit/text.h"
@@ -17,6 +15,8 @@
 #include "resources/texts/employeedetails.h"
 #include "rules/mandatedstates.h"
 #include "service/fsfeatures.h"
+#include "service/payrollstatus.h"
+#include "service/trackedrealm.h"
 #include "service/validate.h"
 
 #include <algorithm>

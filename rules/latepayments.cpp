@@ -1,7 +1,6 @@
 #include "rules/latepayments.h"
 
 #include "foundation/modalform.h"
-#include "foundation/putils.h"
 #include "host/corekit/log.h"
 #include "host/corekit/text.h"
 #include "host/dialogkit/objects.h"
@@ -12,6 +11,7 @@
 #include "host/windows/paths.h"
 #include "resources/forms.h"
 #include "resources/texts/restrictions.h"
+#include "service/putils.h"
 #include "service/serviceutils.h"
 
 #include <initializer_list>

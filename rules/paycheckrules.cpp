@@ -1,7 +1,6 @@
 #include "rules/paycheckrules.h"
 
 #include "foundation/modalform.h"
-#include "foundation/psdates.h"
 #include "host/companysettings/prefs.h"
 #include "host/dialogkit/delayed.h"
 #include "host/dialogkit/messages.h"
@@ -17,6 +16,7 @@
 #include "rules/conditions.h"
 #include "rules/latepayments.h"
 #include "rules/restrictiongate.h"
+#include "service/psdates.h"
 #include "service/servicestates.h"
 #include "service/serviceutils.h"
 

@@ -2,7 +2,6 @@
 
 #include "foundation/accesslock.h"
 #include "foundation/modalform.h"
-#include "foundation/psidqueries.h"
 #include "foundation/supportmodes.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
@@ -18,6 +17,7 @@
 #include "host/windows/screen.h"
 #include "resources/forms.h"
 #include "resources/texts/service.h"
+#include "service/psidqueries.h"
 #include "service/servicestates.h"
 
 #include <cstring>

@@ -1,10 +1,10 @@
 #include "rules/workerscompitems.h"
 
-#include "foundation/psmark.h"
 #include "foundation/recordchange.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/taxability.h"
 #include "host/recordstore/lists.h"
+#include "service/psmark.h"
 
 namespace {
 

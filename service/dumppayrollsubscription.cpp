@@ -2,7 +2,6 @@
 
 #include "foundation/deletedlogs.h"
 #include "foundation/prtracedebuglog.h"
-#include "foundation/psdates.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/text.h"
 #include "host/hostbase/clocktime.h"
@@ -12,6 +11,7 @@
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
 #include "service/derozurirav.h"
+#include "service/psdates.h"
 #include "updates/paystubstore.h"
 
 #include <algorithm>

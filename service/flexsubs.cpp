@@ -1,6 +1,5 @@
 #include "service/flexsubs.h"
 
-#include "foundation/payrollstatus.h"
 #include "host/bankdetails/keypermissions.h"
 #include "host/commandhub/desktop.h"
 #include "host/companysettings/users.h"
@@ -9,6 +8,7 @@
 #include "host/small/statereset.h"
 #include "service/derozurirav.h"
 #include "service/fsfeatures.h"
+#include "service/payrollstatus.h"
 #include "service/servicestates.h"
 
 #include <memory>

@@ -1,7 +1,5 @@
 #include "service/genericsubscription.h"
 
-#include "foundation/cloudbridge.h"
-#include "foundation/crewlanehelper.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
@@ -12,6 +10,8 @@
 #include "host/windows/webaddress.h"
 #include "resources/texts/warnings.h"
 #include "service/cefbrowserhandle.h"
+#include "service/cloudbridge.h"
+#include "service/crewlanehelper.h"
 #include "service/derozurirav.h"
 #include "service/servicesurlbuilder.h"
 #include "service/subscriptionbrowser.h"

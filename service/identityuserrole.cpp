@@ -1,11 +1,11 @@
 #include "service/identityuserrole.h"
 
-#include "foundation/cloudbridge.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/corekit/status.h"
 #include "host/hostbase/payloads.h"
 #include "host/hostbase/product.h"
+#include "service/cloudbridge.h"
 #include "service/derozurirav.h"
 #include "service/servicesurlbuilder.h"
 

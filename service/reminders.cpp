@@ -2,10 +2,7 @@
 
 #include "foundation/addresses.h"
 #include "foundation/moduleinit.h"
-#include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
-#include "foundation/psverify.h"
-#include "foundation/trackedrealm.h"
 #include "host/commandhub/runner.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
@@ -24,8 +21,11 @@
 #include "host/storehost/failedreads.h"
 #include "host/windows/alertstore.h"
 #include "service/flexsubs.h"
+#include "service/payrollstatus.h"
+#include "service/psverify.h"
 #include "service/servicesguide.h"
 #include "service/servicestates.h"
+#include "service/trackedrealm.h"
 #include "service/validate.h"
 
 #include <strings.h>

@@ -1,11 +1,11 @@
 #include "service/servicelevel.h"
 
-#include "foundation/psids.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/notify.h"
 #include "host/storehost/failedreads.h"
 #include "service/derozurirav.h"
 #include "service/fsfeatures.h"
+#include "service/psids.h"
 #include "service/servicesguide.h"
 #include "service/servicestates.h"
 

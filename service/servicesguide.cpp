@@ -2,7 +2,6 @@
 
 #include "foundation/fields.h"
 #include "foundation/payrolltracking.h"
-#include "foundation/trackedrealm.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/corekit/text.h"
@@ -14,6 +13,7 @@
 #include "resources/messages.h"
 #include "service/servicesguidefile.h"
 #include "service/servicesurlbuilder.h"
+#include "service/trackedrealm.h"
 
 #include <algorithm>
 #include <cstdlib>

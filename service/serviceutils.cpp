@@ -1,10 +1,10 @@
 #include "service/serviceutils.h"
 
-#include "foundation/payrollstatus.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/switches.h"
 #include "host/small/netstate.h"
+#include "service/payrollstatus.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,9 +1,9 @@
 #include "sync/cloudmarkinghandler.h"
 
-#include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
-#include "foundation/psdates.h"
 #include "host/corekit/log.h"
+#include "service/payrollstatus.h"
+#include "service/psdates.h"
 #include "sync/nonddhelper.h"
 #include "sync/paycheckmarking.h"
 

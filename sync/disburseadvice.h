@@ -1,9 +1,9 @@
 #pragma once
 // What the payroll service has to pay out for each payroll run: the taxes of its date, with those of its quarter and
 // year. CPayrollRunDataManager collects the amounts here, and adds the advices in disburseadvice.cpp.
-#include "foundation/preservicedata.h"
 #include "host/hostbase/dates.h"
 #include "mapping/disburseadvicegenerator.h"
+#include "service/preservicedata.h"
 
 #include <cstdint>
 #include <map>

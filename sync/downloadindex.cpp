@@ -1,13 +1,13 @@
 #include "sync/downloadindex.h"
 
-#include "foundation/psidqueries.h"
-#include "foundation/putils.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/targtype.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/pscptx.h"
 #include "mapping/pscutil.h"
+#include "service/psidqueries.h"
+#include "service/putils.h"
 
 #include <limits>
 

@@ -5,8 +5,6 @@
 #include "foundation/checkedreads.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/ofxtext.h"
-#include "foundation/psidqueries.h"
-#include "foundation/putils.h"
 #include "foundation/recordchange.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/check.h"
@@ -34,6 +32,8 @@
 #include "mapping/recordids.h"
 #include "mapping/recorduse.h"
 #include "resources/texts/diskspace.h"
+#include "service/psidqueries.h"
+#include "service/putils.h"
 #include "sync/psmanage.h"
 #include "sync/recordorigin.h"
 

@@ -1,14 +1,14 @@
 #include "sync/employeemodfordobsync.h"
 
 #include "foundation/payrolltracking.h"
-#include "foundation/putils.h"
-#include "foundation/trackedrealm.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/switches.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
 #include "service/fsfeatures.h"
+#include "service/putils.h"
+#include "service/trackedrealm.h"
 #include "sync/employeebatch.h"
 #include "sync/markingsupport.h"
 

@@ -1,11 +1,11 @@
 #include "sync/markingrules.h"
 
-#include "foundation/psidqueries.h"
 #include "foundation/recordchange.h"
 #include "foundation/supportreset.h"
 #include "host/corekit/log.h"
 #include "host/wagecalc/employee.h"
 #include "service/derozurirav.h"
+#include "service/psidqueries.h"
 
 using EmployeeManagement::IPayrollServerPreferences;
 using EmployeeManagement::IPayrollTransaction;

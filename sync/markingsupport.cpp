@@ -1,9 +1,9 @@
 #include "sync/markingsupport.h"
 
-#include "foundation/payrollstatus.h"
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/switches.h"
 #include "host/storedsettings/dbpreferences.h"
+#include "service/payrollstatus.h"
 #include "sync/nonddstatehelper.h"
 
 #include <cstdlib>

@@ -1,8 +1,8 @@
 #include "sync/nonddbaseentitymarker.h"
 
-#include "foundation/payrollstatus.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
+#include "service/payrollstatus.h"
 
 #include <algorithm>
 

@@ -1,12 +1,12 @@
 #include "sync/nonddemployeesmarker.h"
 
-#include "foundation/payrollstatus.h"
-#include "foundation/psids.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/clocktime.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
+#include "service/payrollstatus.h"
+#include "service/psids.h"
 #include "sync/employeebatch.h"
 #include "sync/markingsupport.h"
 

@@ -1,11 +1,11 @@
 #include "sync/nonddentitiesprocessor.h"
 
-#include "foundation/payrollstatus.h"
-#include "foundation/psids.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/clocktime.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/storedsettings/dbpreferences.h"
+#include "service/payrollstatus.h"
+#include "service/psids.h"
 #include "sync/markingsupport.h"
 #include "sync/nonddemployeesmarker.h"
 #include "sync/nonddhistoricalpaychecksmarker.h"

@@ -1,9 +1,9 @@
 #include "sync/nonddpaychecksunmarker.h"
 
-#include "foundation/payrollstatus.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/switches.h"
+#include "service/payrollstatus.h"
 #include "sync/cloudmarkinghandler.h"
 #include "sync/markingsupport.h"
 #include "sync/paycheckchange.h"

@@ -1,9 +1,9 @@
 #include "sync/nonddpayrollitemsmarker.h"
 
-#include "foundation/psids.h"
 #include "host/corekit/log.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/storedsettings/dbpreferences.h"
+#include "service/psids.h"
 #include "sync/markingsupport.h"
 
 NonDDPayrollItemsMarker::NonDDPayrollItemsMarker() : NonDDBaseEntityMarker({NOT_STARTED}, PAYROLL_ITEMS_MARKED) {}

@@ -1,8 +1,8 @@
 #include "sync/paycheckbatch.h"
 
-#include "foundation/crewlanehelper.h"
-#include "foundation/payrollstatus.h"
 #include "host/corekit/log.h"
+#include "service/crewlanehelper.h"
+#include "service/payrollstatus.h"
 #include "sync/cloudmarkinghandler.h"
 #include "sync/paycheckchange.h"
 

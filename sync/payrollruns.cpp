@@ -1,9 +1,7 @@
 #include "sync/payrollruns.h"
 
+#include "exchange/performancemonitor.h"
 #include "exchange/psqueue.h"
-#include "foundation/performancemonitor.h"
-#include "foundation/psdates.h"
-#include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/check.h"
@@ -17,6 +15,8 @@
 #include "mapping/cvxtoofx.h"
 #include "mapping/paidemployee.h"
 #include "service/behaviours.h"
+#include "service/psdates.h"
+#include "service/psidqueries.h"
 #include "service/servicestates.h"
 #include "sync/uploaddatainfo.h"
 

@@ -2,11 +2,7 @@
 
 #include "foundation/checkedreads.h"
 #include "foundation/deletedlogs.h"
-#include "foundation/payqueries.h"
-#include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
-#include "foundation/psdates.h"
-#include "foundation/psidqueries.h"
 #include "foundation/supportmodes.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/dialogkit/delayed.h"
@@ -24,6 +20,10 @@
 #include "rules/paycheckrules.h"
 #include "rules/restrictiongate.h"
 #include "service/behaviours.h"
+#include "service/payqueries.h"
+#include "service/payrollstatus.h"
+#include "service/psdates.h"
+#include "service/psidqueries.h"
 #include "service/servicestates.h"
 #include "sync/paycheckmarkingprocessor.h"
 

@@ -1,8 +1,8 @@
 #include "sync/payrolltargunits.h"
 
-#include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
+#include "service/psidqueries.h"
 
 bool MarkPayrollTargAsSentUnit::Execute(TargType* line) {
     if (m_accepted) {

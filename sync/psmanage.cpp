@@ -3,7 +3,6 @@
 #include "exchange/payrolllevelhandler.h"
 #include "exchange/psqueue.h"
 #include "exchange/psqueuedebug.h"
-#include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/filingbridge/compliance.h"
@@ -14,6 +13,7 @@
 #include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/namedictionaries.h"
+#include "service/psidqueries.h"
 #include "sync/payrolltargunits.h"
 
 #include <algorithm>

@@ -1,10 +1,8 @@
 // Building the upload: everything that the company file has marked for the payroll service, in the order in which the
 // service reads it.
+#include "exchange/performancemonitor.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/ofxtext.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/performancemonitor.h"
-#include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/check.h"
@@ -20,6 +18,8 @@
 #include "mapping/pscprefs.h"
 #include "mapping/pscptx.h"
 #include "service/behaviours.h"
+#include "service/payrollstatus.h"
+#include "service/psidqueries.h"
 #include "sync/nonddhelper.h"
 #include "sync/payrollruns.h"
 #include "sync/psmanage.h"

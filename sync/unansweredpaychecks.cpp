@@ -2,8 +2,6 @@
 
 #include "foundation/deletedlogs.h"
 #include "foundation/depositcutoff.h"
-#include "foundation/payqueries.h"
-#include "foundation/psidqueries.h"
 #include "foundation/recordchange.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/query.h"
@@ -11,6 +9,8 @@
 #include "host/ledgerentries/payitem.h"
 #include "mapping/pscutil.h"
 #include "mapping/recordids.h"
+#include "service/payqueries.h"
+#include "service/psidqueries.h"
 #include "sync/downloadindex.h"
 #include "sync/payrolltargunits.h"
 

@@ -2,8 +2,6 @@
 
 #include "foundation/deletedlogs.h"
 #include "foundation/lockmessages.h"
-#include "foundation/psdates.h"
-#include "foundation/psidqueries.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/transactions.h"
@@ -11,6 +9,8 @@
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/fieldwriter.h"
+#include "service/psdates.h"
+#include "service/psidqueries.h"
 #include "sync/paycheckonlinedata.h"
 
 #include <algorithm>

@@ -2,7 +2,6 @@
 
 #include "foundation/prtracedebuglog.h"
 #include "foundation/recordchange.h"
-#include "foundation/waitingpaychecks.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/query.h"
@@ -11,6 +10,7 @@
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
+#include "service/waitingpaychecks.h"
 #include "sync/paycheckchange.h"
 #include "sync/paycheckmarking.h"
 

@@ -1,10 +1,10 @@
 #include "sync/userdirectedmarking.h"
 
-#include "foundation/payrollstatus.h"
 #include "host/dialogkit/txlist.h"
 #include "host/hostbase/working.h"
 #include "host/journalengine/targtype.h"
 #include "resources/texts/mainworking.h"
+#include "service/payrollstatus.h"
 #include "sync/cloudmarkinghandler.h"
 #include "sync/paycheckchange.h"
 #include "sync/paycheckmarking.h"

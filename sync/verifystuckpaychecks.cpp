@@ -1,7 +1,6 @@
 #include "sync/verifystuckpaychecks.h"
 
 #include "foundation/payrolltracking.h"
-#include "foundation/psdates.h"
 #include "host/cannedqueries/cannedqueries.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/query.h"
@@ -9,6 +8,7 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/storehost/filemgr.h"
 #include "host/wagecalc/payrolltransaction.h"
+#include "service/psdates.h"
 #include "sync/paycheckchange.h"
 
 #include <algorithm>

@@ -1,6 +1,5 @@
 #include "updates/channelinstall.h"
 
-#include "foundation/putils.h"
 #include "host/corekit/files.h"
 #include "host/corekit/folders.h"
 #include "host/dialogkit/messages.h"
@@ -13,6 +12,7 @@
 #include "resources/texts/updateresults.h"
 #include "resources/texts/warnings.h"
 #include "resources/texts/working.h"
+#include "service/putils.h"
 #include "updates/disksettings.h"
 #include "updates/taxtableinstall.h"
 #include "updates/updatesteps.h"

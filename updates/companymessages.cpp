@@ -1,6 +1,5 @@
 #include "updates/companymessages.h"
 
-#include "foundation/psdates.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/inifile.h"
@@ -13,6 +12,7 @@
 #include "host/small/hostinfo.h"
 #include "host/storehost/filemgr.h"
 #include "service/derozurirav.h"
+#include "service/psdates.h"
 #include "service/servicesguide.h"
 #include "service/sessionpin.h"
 #include "updates/workflowxml.h"

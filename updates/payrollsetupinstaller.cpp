@@ -1,11 +1,11 @@
 #include "updates/payrollsetupinstaller.h"
 
-#include "foundation/payrollstatus.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/corekit/text.h"
 #include "host/hostshell/application.h"
 #include "host/small/statereset.h"
+#include "service/payrollstatus.h"
 #include "service/serviceutils.h"
 #include "updates/updatechannels.h"
 

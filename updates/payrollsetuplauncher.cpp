@@ -1,8 +1,5 @@
 #include "updates/payrollsetuplauncher.h"
 
-#include "foundation/cloudbridge.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/waitingpaychecks.h"
 #include "host/commandhub/desktop.h"
 #include "host/commandhub/runner.h"
 #include "host/companysettings/prefs.h"
@@ -21,11 +18,14 @@
 #include "resources/texts/rights.h"
 #include "resources/texts/service.h"
 #include "rules/editchecks.h"
+#include "service/cloudbridge.h"
 #include "service/derozurirav.h"
 #include "service/identityuserrole.h"
+#include "service/payrollstatus.h"
 #include "service/psmsg.h"
 #include "service/servicestates.h"
 #include "service/validate.h"
+#include "service/waitingpaychecks.h"
 #include "updates/payrollsetupshared.h"
 #include "updates/updatesteps.h"
 

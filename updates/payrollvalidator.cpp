@@ -1,8 +1,6 @@
 // The validator's work on the update channels: which are out of date, and their download.
 #include "service/validate.h"
 
-#include "foundation/payrollstatus.h"
-#include "foundation/putils.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/hostshell/deliverymanager.h"
@@ -12,6 +10,8 @@
 #include "host/windows/results.h"
 #include "service/derozurirav.h"
 #include "service/fsfeatures.h"
+#include "service/payrollstatus.h"
+#include "service/putils.h"
 #include "service/serviceutils.h"
 #include "updates/updatechannels.h"
 

@@ -1,6 +1,5 @@
 #include "updates/updatechannels.h"
 
-#include "foundation/putils.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/text.h"
 #include "host/hostbase/product.h"
@@ -10,6 +9,7 @@
 #include "host/wageassets/resources.h"
 #include "host/windows/results.h"
 #include "resources/texts/itemsanddownloads.h"
+#include "service/putils.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include "updates/updatepayrollinfo.h"
 
-#include "foundation/putils.h"
 #include "host/commandhub/runner.h"
 #include "host/corekit/log.h"
 #include "host/hostshell/permissions.h"
@@ -8,6 +7,7 @@
 #include "service/derozurirav.h"
 #include "service/fileopen.h"
 #include "service/fsfeatures.h"
+#include "service/putils.h"
 #include "service/reminders.h"
 #include "service/servicerecordchange.h"
 #include "service/serviceutils.h"

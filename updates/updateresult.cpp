@@ -1,7 +1,6 @@
 // The message at the end of an update, the action that follows it, and the pages about an update.
 #include "service/validate.h"
 
-#include "foundation/payrollstatus.h"
 #include "host/commandhub/runner.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
@@ -14,6 +13,7 @@
 #include "host/windows/results.h"
 #include "resources/messages.h"
 #include "resources/texts/updateresults.h"
+#include "service/payrollstatus.h"
 #include "updates/updatechannels.h"
 #include "updates/updatepayrollinfo.h"
 #include "updates/updatesteps.h"

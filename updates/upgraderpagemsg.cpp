@@ -1,6 +1,5 @@
 #include "updates/upgraderpagemsg.h"
 
-#include "foundation/appmessages.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/waiting.h"
@@ -12,6 +11,7 @@
 #include "service/featurestatuschange.h"
 #include "service/reminders.h"
 #include "service/servicesguide.h"
+#include "updates/appmessages.h"
 #include "updates/updatechannels.h"
 
 #include <algorithm>

@@ -1,7 +1,5 @@
 #include "webservices/enablesrkviasoaprequest.h"
 
-#include "foundation/crewlanehelper.h"
-#include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
 #include "host/companysettings/prefs.h"
 #include "host/companysettings/users.h"
@@ -9,7 +7,9 @@
 #include "host/hostbase/switches.h"
 #include "host/hostshell/application.h"
 #include "host/storehost/failedreads.h"
+#include "service/crewlanehelper.h"
 #include "service/flexsubs.h"
+#include "service/payrollstatus.h"
 #include "webservices/ewsreplies.h"
 
 bool EnableSrkViaSoapRequest::CanMakeSOAPCall(const Util::TString& entryName) const {

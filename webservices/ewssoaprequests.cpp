@@ -1,6 +1,5 @@
 #include "webservices/ewssoaprequests.h"
 
-#include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/format.h"
@@ -13,6 +12,7 @@
 #include "mapping/pscprefs.h"
 #include "service/flexsubs.h"
 #include "service/fsfeatures.h"
+#include "service/payrollstatus.h"
 #include "webservices/ewsreplies.h"
 
 namespace {

@@ -1,8 +1,6 @@
 #include "webservices/ewssoaprequestsutil.h"
 
 #include "foundation/addresses.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/putils.h"
 #include "host/commandhub/arguments.h"
 #include "host/corekit/log.h"
 #include "host/filingbridge/subscriptionstatus.h"
@@ -11,6 +9,8 @@
 #include "host/storehost/transactionguards.h"
 #include "host/windows/machine.h"
 #include "service/featurestatuschange.h"
+#include "service/payrollstatus.h"
+#include "service/putils.h"
 #include "webservices/ewsreplies.h"
 
 #include <algorithm>

@@ -1,11 +1,11 @@
 #include "webservices/riskengineservice.h"
 
-#include "foundation/cloudbridge.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/product.h"
 #include "host/hostshell/tokenstore.h"
 #include "host/windows/identifiers.h"
+#include "service/cloudbridge.h"
 #include "webservices/json.h"
 
 #include <cstring>

@@ -1,9 +1,9 @@
 #include "webservices/usagedatacommand.h"
 
+#include "exchange/performancemonitor.h"
 #include "exchange/psstat.h"
 #include "exchange/silentpayroll.h"
 #include "foundation/payrolltracking.h"
-#include "foundation/performancemonitor.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"

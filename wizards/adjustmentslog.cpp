@@ -1,6 +1,5 @@
 #include "wizards/adjustmentslog.h"
 
-#include "foundation/psdates.h"
 #include "host/commandhub/runner.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/text.h"
@@ -8,6 +7,7 @@
 #include "host/wagecalc/employee.h"
 #include "host/windows/paths.h"
 #include "resources/texts/service.h"
+#include "service/psdates.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include "wizards/balancingdata.h"
 
-#include "foundation/preservicedata.h"
 #include "foundation/psutils.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/working.h"
@@ -13,6 +12,7 @@
 #include "host/wagecalc/w2totals.h"
 #include "resources/texts/mainworking.h"
 #include "resources/texts/timedloglines.h"
+#include "service/preservicedata.h"
 #include "wizards/balancingrecord.h"
 #include "wizards/paneedits.h"
 #include "wizards/totalsquery.h"

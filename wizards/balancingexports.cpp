@@ -1,12 +1,12 @@
 #include "wizards/balancingexports.h"
 
-#include "foundation/preservicedata.h"
-#include "foundation/psdates.h"
 #include "host/companysettings/prefs.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/taxability.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/yeartodate.h"
+#include "service/preservicedata.h"
+#include "service/psdates.h"
 
 namespace {
 

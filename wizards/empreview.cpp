@@ -1,5 +1,4 @@
 // The checkup's review of each employee's taxes, and the changes that it makes to all employees.
-#include "foundation/psrecords.h"
 #include "host/dialogkit/messages.h"
 #include "host/hostbase/working.h"
 #include "host/wageassets/resources.h"
@@ -7,6 +6,7 @@
 #include "resources/forms.h"
 #include "resources/texts/mainworking.h"
 #include "resources/texts/service.h"
+#include "service/psrecords.h"
 #include "wizards/paneedits.h"
 #include "wizards/panetables.h"
 #include "wizards/paydiag.h"

@@ -1,12 +1,12 @@
 // Compares an employee's recorded taxes with the expected ones, and books the differences in correction mode.
 #include "wizards/empamounts.h"
 
-#include "foundation/psdebug.h"
 #include "host/corekit/log.h"
 #include "host/entryeditor/paylines.h"
 #include "host/recordstore/lists.h"
 #include "host/wageassets/resources.h"
 #include "resources/texts/service.h"
+#include "service/psdebug.h"
 #include "wizards/expectation.h"
 #include "wizards/itemtests.h"
 #include "wizards/verifstate.h"

@@ -1,11 +1,11 @@
 // What a tax should have been in a period, computed from the recorded wages by the tax table or the payroll tax engine.
 #include "wizards/empamounts.h"
 
-#include "foundation/putils.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/money.h"
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/wagecalc/payrolltaxengine.h"
+#include "service/putils.h"
 #include "wizards/verifstate.h"
 
 #include <algorithm>

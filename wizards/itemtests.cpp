@@ -1,8 +1,8 @@
 #include "wizards/itemtests.h"
 
-#include "foundation/payrollstatus.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/wagecalc/taxtable.h"
+#include "service/payrollstatus.h"
 
 bool IsWageBaseTaxItem(const CCPayItem& item) {
     const CTaxTable* const table = CTaxTable::GetTaxTable();

@@ -1,5 +1,4 @@
 // The panes of the other (local) taxes: who pays each of them, and which payroll items are merged into it.
-#include "foundation/markandnumber.h"
 #include "host/corekit/check.h"
 #include "host/dialogkit/messages.h"
 #include "host/hostbase/texts.h"
@@ -13,6 +12,7 @@
 #include "resources/forms.h"
 #include "resources/texts/mainworking.h"
 #include "resources/texts/service.h"
+#include "service/markandnumber.h"
 #include "wizards/paneedits.h"
 #include "wizards/panetables.h"
 #include "wizards/verifstate.h"

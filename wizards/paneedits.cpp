@@ -1,11 +1,11 @@
 #include "wizards/paneedits.h"
 
-#include "foundation/markandnumber.h"
 #include "foundation/recordchange.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
 #include "host/recordstore/lists.h"
 #include "resources/texts/service.h"
+#include "service/markandnumber.h"
 #include "wizards/empamounts.h"
 
 namespace {

@@ -1,6 +1,5 @@
 #include "wizards/paydiag.h"
 
-#include "foundation/putils.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/check.h"
 #include "host/dialogkit/messages.h"
@@ -17,6 +16,7 @@
 #include "host/windows/screen.h"
 #include "resources/forms.h"
 #include "resources/texts/service.h"
+#include "service/putils.h"
 #include "updates/payrollsetuplauncher.h"
 #include "wizards/applywizarddata.h"
 #include "wizards/empamounts.h"

@@ -1,6 +1,5 @@
 #include "wizards/pdfforms.h"
 
-#include "foundation/payrollstatus.h"
 #include "host/commandhub/runner.h"
 #include "host/corekit/format.h"
 #include "host/corekit/inifile.h"
@@ -10,6 +9,7 @@
 #include "host/windows/machine.h"
 #include "resources/texts/employeerecords.h"
 #include "resources/texts/service.h"
+#include "service/payrollstatus.h"
 
 #include <cstdlib>
 

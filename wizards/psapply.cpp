@@ -2,7 +2,6 @@
 #include "wizards/psapply.h"
 
 #include "exchange/onlinepayroll.h"
-#include "foundation/payrollstatus.h"
 #include "host/commandhub/desktop.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/check.h"
@@ -18,6 +17,7 @@
 #include "host/small/remotesession.h"
 #include "host/storehost/failedreads.h"
 #include "resources/forms.h"
+#include "service/payrollstatus.h"
 #include "service/servicestates.h"
 #include "service/statusnotification.h"
 #include "service/validate.h"

@@ -1,12 +1,12 @@
 // The order of the sign-up's panes. The checkup's rules come first; then the proposed pane is adjusted, and last the
 // current pane is checked and saved.
-#include "foundation/payrollstatus.h"
-#include "foundation/psdates.h"
 #include "host/commandhub/onetime.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/scopedvalue.h"
 #include "host/storehost/transactionguards.h"
 #include "resources/forms.h"
+#include "service/payrollstatus.h"
+#include "service/psdates.h"
 #include "service/servicerecordchange.h"
 #include "service/servicestates.h"
 #include "updates/upgraderpagemsg.h"

@@ -1,11 +1,11 @@
 // What the sign-up's panes show when they open, and the events of their fields.
-#include "foundation/payrollstatus.h"
-#include "foundation/psdates.h"
 #include "host/commandhub/desktop.h"
 #include "host/companysettings/prefs.h"
 #include "host/hostbase/codes.h"
 #include "resources/forms.h"
 #include "service/featurestatuschange.h"
+#include "service/payrollstatus.h"
+#include "service/psdates.h"
 #include "service/servicestates.h"
 #include "wizards/panetables.h"
 #include "wizards/signuphelpers.h"

@@ -1,7 +1,6 @@
 // Tools for the provider's support staff.
 
 #include "foundation/prtracedebuglog.h"
-#include "foundation/psids.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/dialogkit/messages.h"
 #include "host/storedsettings/dbpreferences.h"
@@ -9,6 +8,7 @@
 #include "host/storehost/transactionguards.h"
 #include "resources/texts/service.h"
 #include "rules/restrictiongate.h"
+#include "service/psids.h"
 #include "service/servicerecordchange.h"
 #include "service/statusnotification.h"
 #include "service/validate.h"

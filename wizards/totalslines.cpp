@@ -1,11 +1,11 @@
 // What each payment and liability line adds to the totals of a PayrollTotalsAccumulator.
 #include "wizards/totalsaccumulator.h"
 
-#include "foundation/payqueries.h"
 #include "host/entryeditor/paylines.h"
 #include "host/hostbase/working.h"
 #include "host/ledgerentries/taxability.h"
 #include "host/wagecalc/employee.h"
+#include "service/payqueries.h"
 #include "wizards/futaforstate.h"
 #include "wizards/totalsquery.h"
 

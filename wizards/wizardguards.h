@@ -1,8 +1,8 @@
 #pragma once
 // What a wizard takes from the host while it runs.
-#include "foundation/putils.h"
 #include "host/small/hostinfo.h"
 #include "host/wageassets/resourceloader.h"
+#include "service/putils.h"
 
 // Keeps the forms of the payroll wizards loaded.
 class WizardResources {

@@ -1,8 +1,6 @@
 #include "app/host/deposits.h"
 
 #include "app/host/paycheckquery.h"
-#include "foundation/psdates.h"
-#include "foundation/psidqueries.h"
 #include "host/entryeditor/paylines.h"
 #include "host/hostbase/money.h"
 #include "host/hostbase/writelockguard.h"
@@ -10,6 +8,8 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/postings/paycheck.h"
 #include "host/storehost/failedreads.h"
+#include "service/psdates.h"
+#include "service/psidqueries.h"
 #include "service/servicestates.h"
 
 #include <map>

@@ -9,7 +9,6 @@
 #include "efile/efpsynchrequest.h"
 #include "efile/filepaytokenreset.h"
 #include "efile/w2warehousing.h"
-#include "foundation/appmessages.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/hostbase/states.h"
@@ -23,6 +22,7 @@
 #include "resources/texts/submitmethods.h"
 #include "rules/editchecks.h"
 #include "service/flexsubs.h"
+#include "updates/appmessages.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -2,7 +2,6 @@
 
 #include "app/host/catalogue.h"
 #include "app/host/wholefile.h"
-#include "foundation/appmessages.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/moduleinit.h"
 #include "host/commandhub/command.h"
@@ -37,6 +36,7 @@
 #include "service/fileopen.h"
 #include "service/flexsubs.h"
 #include "service/servicesguidefile.h"
+#include "updates/appmessages.h"
 #include "webservices/psppostprocesscontroller.h"
 #include "webservices/wendravxcommandfactory.h"
 #include "wizards/balancingexports.h"

@@ -3,10 +3,10 @@
 #include "app/host/edits.h"
 #include "app/host/paycheckquery.h"
 #include "app/host/paydates.h"
-#include "foundation/psidqueries.h"
 #include "host/journalengine/views.h"
 #include "host/postings/paycheck.h"
 #include "host/storehost/transactionguards.h"
+#include "service/psidqueries.h"
 #include "service/servicestates.h"
 
 #include <memory>

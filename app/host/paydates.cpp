@@ -2,7 +2,7 @@
 
 #include "app/host/paycheckquery.h"
 #include "app/host/unrecordedpayroll.h"
-#include "foundation/psdates.h"
+#include "service/psdates.h"
 #include "service/serviceutils.h"
 
 #include <algorithm>

@@ -7,11 +7,11 @@
 #include "exchange/payrolldatarequestsummary.h"
 #include "exchange/payrollupdateresponsesummary.h"
 #include "exchange/payrollwarningmessagehandler.h"
-#include "foundation/ddsendhelper.h"
 #include "host/corekit/text.h"
 #include "host/filingbridge/payrolllock.h"
 #include "host/windows/messagequeue.h"
 #include "service/behaviours.h"
+#include "service/ddsendhelper.h"
 #include "sync/employeemodfordobsync.h"
 #include "sync/historicalpaychecksmarking.h"
 

@@ -1,14 +1,14 @@
 #include "app/host/signin.h"
 
 #include "app/host/readfailure.h"
-#include "foundation/hcmhelper.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/putils.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/filingbridge/subscriptionstatus.h"
 #include "host/small/cloudgate.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/filemgr.h"
+#include "service/hcmhelper.h"
+#include "service/payrollstatus.h"
+#include "service/putils.h"
 
 namespace host {
 

@@ -2,15 +2,15 @@
 
 #include "app/host/latepayroll.h"
 #include "app/host/paycheckquery.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/psdates.h"
-#include "foundation/psidqueries.h"
-#include "foundation/psidshared.h"
-#include "foundation/waitingpaychecks.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/journalengine/views.h"
 #include "service/behaviours.h"
+#include "service/payrollstatus.h"
+#include "service/psdates.h"
+#include "service/psidqueries.h"
+#include "service/psidshared.h"
 #include "service/servicestates.h"
+#include "service/waitingpaychecks.h"
 #include "sync/nonddhelper.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #pragma once
 // The sign-up for the tax service and direct deposit, and the support tools that go with it.
 #include "api.h"
-#include "foundation/psmark.h"
 #include "host/dialogkit/form.h"
+#include "service/psmark.h"
 #include "service/servicelevel.h"
 
 #include <cstdint>

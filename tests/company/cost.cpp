@@ -4,7 +4,6 @@
 #include "app/example/services.h"
 #include "app/host/edits.h"
 #include "app/host/host.h"
-#include "foundation/psmark.h"
 #include "host/hostbase/query.h"
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/payitem.h"
@@ -14,6 +13,7 @@
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/taxtablefile.h"
+#include "service/psmark.h"
 #include "tests/fixture/fixture.h"
 
 #include <functional>

@@ -8,7 +8,6 @@
 #include "exchange/onlinepayroll.h"
 #include "exchange/payrolldatarequestsummary.h"
 #include "exchange/psqueue.h"
-#include "foundation/psids.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/money.h"
 #include "host/hostshell/application.h"
@@ -17,6 +16,7 @@
 #include "host/windows/machine.h"
 #include "host/windows/results.h"
 #include "service/behaviours.h"
+#include "service/psids.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
 

@@ -1,9 +1,9 @@
 #include "exchange/payrolllevelhandler.h"
 
 #include "app/host/host.h"
-#include "foundation/ddsendhelper.h"
 #include "host/hostbase/switches.h"
 #include "host/storehost/companyfile.h"
+#include "service/ddsendhelper.h"
 #include "service/derozurirav.h"
 #include "service/fsfeatures.h"
 #include "tests/fixture/fixture.h"

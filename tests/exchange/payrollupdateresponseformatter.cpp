@@ -5,13 +5,13 @@
 #include "exchange/payrollupdateresponsesummary.h"
 #include "exchange/psqueue.h"
 #include "exchange/summarytextformatter.h"
-#include "foundation/psidqueries.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/taxtable.h"
 #include "mapping/pscutil.h"
 #include "mapping/recordids.h"
+#include "service/psidqueries.h"
 #include "tests/fixture/fixture.h"
 
 #include <gmock/gmock.h>

@@ -16,6 +16,7 @@
 #include "efile/efpsynchrequest.h"
 #include "efile/efptransaction.h"
 #include "efile/efptransactionresponse.h"
+#include "efile/eftps.h"
 #include "efile/filepaytokenreset.h"
 #include "efile/vendordatarequestsummary.h"
 #include "efile/vendorpaymenthandler.h"
@@ -37,35 +38,19 @@
 #include "exchange/payrollupdateresponseformatter.h"
 #include "exchange/payrollupdateresponsesummary.h"
 #include "exchange/payrollwarningmessagehandler.h"
+#include "exchange/performancemonitor.h"
 #include "exchange/psqueue.h"
 #include "exchange/psstat.h"
 #include "exchange/reporttext.h"
 #include "exchange/summarydata.h"
 #include "exchange/summarytextformatter.h"
 #include "exchange/vendordataresponseformatter.h"
-#include "foundation/appmessages.h"
 #include "foundation/brantelhelper.h"
-#include "foundation/crewlanehelper.h"
-#include "foundation/ddsendhelper.h"
 #include "foundation/deletedlogs.h"
-#include "foundation/eftps.h"
-#include "foundation/hcmhelper.h"
 #include "foundation/moduleinit.h"
-#include "foundation/payqueries.h"
-#include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
-#include "foundation/performancemonitor.h"
-#include "foundation/psdates.h"
-#include "foundation/psidqueries.h"
-#include "foundation/psidshared.h"
-#include "foundation/psmark.h"
-#include "foundation/psrecords.h"
 #include "foundation/psutils.h"
-#include "foundation/psverify.h"
-#include "foundation/putils.h"
 #include "foundation/selectpayrollform.h"
-#include "foundation/statetaxes.h"
-#include "foundation/waitingpaychecks.h"
 #include "mapping/cofxtovx.h"
 #include "mapping/cvxtoofx.h"
 #include "mapping/namedictionaries.h"
@@ -81,6 +66,8 @@
 #include "service/behaviours.h"
 #include "service/bpipdmgr.h"
 #include "service/constrictor.h"
+#include "service/crewlanehelper.h"
+#include "service/ddsendhelper.h"
 #include "service/derozurirav.h"
 #include "service/dumppayrollsubscription.h"
 #include "service/enrolment.h"
@@ -89,18 +76,30 @@
 #include "service/flexsubs.h"
 #include "service/fsfeatures.h"
 #include "service/genericsubscription.h"
+#include "service/hcmhelper.h"
 #include "service/identityuserrole.h"
 #include "service/newfilebuttons.h"
+#include "service/payqueries.h"
+#include "service/payrollstatus.h"
+#include "service/psdates.h"
+#include "service/psidqueries.h"
+#include "service/psidshared.h"
+#include "service/psmark.h"
 #include "service/psmsg.h"
+#include "service/psrecords.h"
+#include "service/psverify.h"
+#include "service/putils.h"
 #include "service/reminders.h"
 #include "service/servicelevel.h"
 #include "service/servicesguide.h"
 #include "service/servicesguidefile.h"
 #include "service/servicesurlbuilder.h"
 #include "service/serviceutils.h"
+#include "service/statetaxes.h"
 #include "service/statusnotification.h"
 #include "service/validate.h"
 #include "service/viewdatabuffer.h"
+#include "service/waitingpaychecks.h"
 #include "sync/employeemodfordobsync.h"
 #include "sync/employeenotification.h"
 #include "sync/historicalpaychecksmarking.h"
@@ -112,6 +111,7 @@
 #include "sync/usagereportingvalidator.h"
 #include "sync/userdirectedmarking.h"
 #include "sync/verifystuckpaychecks.h"
+#include "updates/appmessages.h"
 #include "updates/codelists.h"
 #include "updates/companymessages.h"
 #include "updates/copyfile.h"
@@ -200,19 +200,19 @@ Export Class(const char* name, Export::Kind kind) {
 // clang-format off
 const std::vector<Export> exports = {
     // --- foundation
-    CLASS(DelayedLaunchCheckPayrollSubAndDownloadChannels), CLASS(DelayedLaunchFilePayMissingTxnMsg),
-    CLASS(FeaturesSync), CLASS(RefreshFilePayComponents), INLINE_CLASS(DelayedStartPayrollCheckup),
-    FUNCTION(GetPayrollChannelsCheckFilename), FUNCTION(GetPayrollChannelsCheckINISectionName),
-    FUNCTION(GetPayrollChannelsCheckINIDataId), FUNCTION(SetPayrollChannelsForBGDownload), CLASS(BrantelHelper),
-    CLASS(CrewlaneHelper), CLASS(DDSendHelper), INLINE_CLASS(EmployeeManagement::IDeletedItemsLog),
-    CLASS(CWendraDeletedItemsLog), CLASS(CWendraVoidPaycheckLog), FUNCTION(SendEFTPSPayment),
-    FUNCTION(ShouldEnableEFTPSPayment), CLASS(HcmHelper), FUNCTION(VXPSInitModule), CLASS(UnloadHelper),
-    FUNCTION(ExistPendingDD4VChecks), FUNCTION(NumberOfPendingDD4VChecks), FUNCTION(PrepareQueryForDD4VChecks),
+    CLASS(BrantelHelper), INLINE_CLASS(EmployeeManagement::IDeletedItemsLog), CLASS(CWendraDeletedItemsLog),
+    CLASS(CWendraVoidPaycheckLog), FUNCTION(VXPSInitModule), CLASS(UnloadHelper), FUNCTION(SendTrackingEvent),
+    FUNCTION(TrackPayrollEvent), FUNCTION(GetNumberEmployees), FUNCTION(GetPrivateProfileStringVX),
+    FUNCTION(GetPrivateProfileSectionNamesVX), FUNCTION(PSWriteDebugFlag), FUNCTION(ShowWendraTestRunner),
+    CLASS(SelectPayrollForm),
+
+    // --- service
+    CLASS(CrewlaneHelper), CLASS(DDSendHelper), CLASS(HcmHelper), FUNCTION(ExistPendingDD4VChecks),
+    FUNCTION(NumberOfPendingDD4VChecks), FUNCTION(PrepareQueryForDD4VChecks),
     FUNCTION(PrepareQueryForDD4VBillPaymentChecks), FUNCTION(ExistPendingUsageDataPaychecks),
     FUNCTION(GetEarliestPayrollDate), FUNCTION(GetLatestPayrollDate), FUNCTION(GetTipsIncomeSubjectToTax),
     FUNCTION(HasPayrollBeenUsed), FUNCTION(GetEmployeeCount), FUNCTION(AnyPayrollItemsExist),
-    FUNCTION(PSIsOnServiceTaxItem), CLASS(PayrollStatus), FUNCTION(SendTrackingEvent), FUNCTION(TrackPayrollEvent),
-    CLASS(PerformanceDataMonitor), CLASS(PayrollTracking), FUNCTION(GetSystemDateInPST), FUNCTION(IsItBeyond5pmPST),
+    FUNCTION(PSIsOnServiceTaxItem), CLASS(PayrollStatus), FUNCTION(GetSystemDateInPST), FUNCTION(IsItBeyond5pmPST),
     FUNCTION(GetCutoffDateForWarning), FUNCTION(PSNextBusinessDay), FUNCTION(GetOnTaxServiceDate),
     FUNCTION(PSGetLastValidServiceDate), FUNCTION(DateSubjectToTaxService), FUNCTION(PSIsInOnServiceQtr),
     OVERLOAD(PSGetTargDate, DateType32(TargType*)),
@@ -221,13 +221,12 @@ const std::vector<Export> exports = {
     FUNCTION(WendraEmployeeIsNew), FUNCTION(WendraPayrollItemIsNew), FUNCTION(WendraIsVoid),
     FUNCTION(PayrollServiceDownloadingData), FUNCTION(IsPSTokenOutOfSynch), FUNCTION(PSWarnOutOfSyncToken),
     FUNCTION(PSShouldMarkToSend), FUNCTION(PSMarkToSend), FUNCTION(PSMarkEmpAndTxForPayItem),
-    FUNCTION(PSChangeServiceAccount), FUNCTION(CheckForMod), FUNCTION(CreateStateTaxes), FUNCTION(GetNumberEmployees),
-    FUNCTION(GetPrivateProfileStringVX), FUNCTION(GetPrivateProfileSectionNamesVX), FUNCTION(PSWriteDebugFlag),
-    FUNCTION(ShowWendraTestRunner), FUNCTION(VerifyPayrollServiceData), FUNCTION(TestRetrievalOfPaychecks),
-    FUNCTION(PSPromptForLiability), FUNCTION(PSPromptForLiabilityWithMissing), FUNCTION(DoPayrollServicesPreferences),
-    FUNCTION(AssembleUniqueID), FUNCTION(AlphabetMap), FUNCTION(Bal2TaxTableRate), FUNCTION(Bal2WholeNumber),
-    FUNCTION(Bal2WholeNumberRate), FUNCTION(MakeDateFromString), FUNCTION(GetDateTimeStamp), FUNCTION(GetEmpIDDigits),
-    FUNCTION(URLEncode), FUNCTION(URLEncodeSignature), FUNCTION(SetValuePairsFromXML), FUNCTION(GetValueFromValuePairs),
+    FUNCTION(PSChangeServiceAccount), FUNCTION(CheckForMod), FUNCTION(CreateStateTaxes),
+    FUNCTION(VerifyPayrollServiceData), FUNCTION(TestRetrievalOfPaychecks), FUNCTION(PSPromptForLiability),
+    FUNCTION(PSPromptForLiabilityWithMissing), FUNCTION(DoPayrollServicesPreferences), FUNCTION(AssembleUniqueID),
+    FUNCTION(AlphabetMap), FUNCTION(Bal2TaxTableRate), FUNCTION(Bal2WholeNumber), FUNCTION(Bal2WholeNumberRate),
+    FUNCTION(MakeDateFromString), FUNCTION(GetDateTimeStamp), FUNCTION(GetEmpIDDigits), FUNCTION(URLEncode),
+    FUNCTION(URLEncodeSignature), FUNCTION(SetValuePairsFromXML), FUNCTION(GetValueFromValuePairs),
     FUNCTION(VXPIsCurrentlyOnline), FUNCTION(CheckRealmUnhealthy), FUNCTION(GetDataXferTimeoutInSeconds),
     FUNCTION(GetSignonTimeoutInSeconds), FUNCTION(GetUsageDataSignonTimeoutInSeconds),
     FUNCTION(GetUsageDataXferTimeoutInSeconds), FUNCTION(GetPayrollTestDate), FUNCTION(GetPsid),
@@ -235,12 +234,9 @@ const std::vector<Export> exports = {
     FUNCTION(GetCustomOrDefaultImage), FUNCTION(GetImageFromResource), FUNCTION(IsPrintingBrandedLogoFeatureAvailable),
     FUNCTION(IsPrintingBrandedLogoFeaturePrefEnabled), FUNCTION(HrWarnEmployeeHireOrigHireDates),
     FUNCTION(HrWarnEmployeeLeaveDates), FUNCTION(ShouldHrGuideButtonsBeEnabled), FUNCTION(ModifyToolBarPayroll),
-    FUNCTION(ShowMUMessageIfNecessary), FUNCTION(TurnOnPayrollPrefIfNecessary), CLASS(SelectPayrollForm),
-    FUNCTION(IsRequiredTaxType), FUNCTION(GetApplicableOtherTaxesFromTaxTable), FUNCTION(IsLocalityUserDefined),
-    FUNCTION(ExistPaychecksToSend), FUNCTION(EmployeesThatHavePaychecksToSend), FUNCTION(ExistPendingPaychecks),
-    FUNCTION(PromptPendingPaychecks),
-
-    // --- service
+    FUNCTION(ShowMUMessageIfNecessary), FUNCTION(TurnOnPayrollPrefIfNecessary), FUNCTION(IsRequiredTaxType),
+    FUNCTION(GetApplicableOtherTaxesFromTaxTable), FUNCTION(IsLocalityUserDefined), FUNCTION(ExistPaychecksToSend),
+    FUNCTION(EmployeesThatHavePaychecksToSend), FUNCTION(ExistPendingPaychecks), FUNCTION(PromptPendingPaychecks),
     INLINE_CLASS(EmployeeManagement::ISubscriptionDrivenBehaviors),
     CLASS(EmployeeManagement::SubscriptionDrivenBehaviors), CLASS(COnlineFeatureSendStatus), CLASS(BPIPDMgr),
     CLASS(CDirectDepositConstrictorManager), CLASS(ESGService), CLASS(ClassicPayrollService),
@@ -313,6 +309,7 @@ const std::vector<Export> exports = {
     FUNCTION(ViewDataBufferPost),
 
     // --- exchange
+    CLASS(PerformanceDataMonitor), CLASS(PayrollTracking),
     CLASS(COfxQueueItem), CLASS(COfxQueue), CLASS(COfxHttpRequestManager), CLASS(COfxPayrollHttpRequestManager),
     CLASS(COLSMessage), CLASS(COLSMessageHandler), CLASS(BackgroundMessageHandler), CLASS(COLSNonDDMessageHandler),
     CLASS(COLSDataUsageMessageHandler), INLINE_CLASS(COLSDataUsageErrorMessageHandler), CLASS(COLSUIMessageHandler),
@@ -347,6 +344,10 @@ const std::vector<Export> exports = {
     INLINE_CLASS(Factories::IVXCommandFactory), FUNCTION(GetVXCommandFactory),
 
     // --- updates
+    CLASS(DelayedLaunchCheckPayrollSubAndDownloadChannels), CLASS(DelayedLaunchFilePayMissingTxnMsg),
+    CLASS(FeaturesSync), CLASS(RefreshFilePayComponents), INLINE_CLASS(DelayedStartPayrollCheckup),
+    FUNCTION(GetPayrollChannelsCheckFilename), FUNCTION(GetPayrollChannelsCheckINISectionName),
+    FUNCTION(GetPayrollChannelsCheckINIDataId), FUNCTION(SetPayrollChannelsForBGDownload),
     FUNCTION(SvcMsgGetPayrollItemList), FUNCTION(SvcMsgGetPayrollItemCategory), FUNCTION(SvcMsgGetFilingStatusCodeList),
     FUNCTION(SvcMsgGetPITypeList), FUNCTION(SvcMsgGetSpecialPITypeList), FUNCTION(SvcMsgGetPIDetailTypeList),
     FUNCTION(SvcMsgGetTTTList), FUNCTION(SvcMsgBuildIdNameListXML), FUNCTION(SvcMsgGetCoInfoXML),
@@ -400,6 +401,7 @@ const std::vector<Export> exports = {
     INLINE_CLASS(WorkersCompSummaryReportRptCommand), CLASS(WorkersCompManager),
 
     // --- efile
+    FUNCTION(SendEFTPSPayment), FUNCTION(ShouldEnableEFTPSPayment),
     CLASS(DD4VFeeManager), CLASS(EFP::EFPAuditTrail), CLASS(EFP::EFPCommunicationManager),
     INLINE_CLASS(EFPTogetherExpensesData), CLASS(EFP::EFPFiling), FUNCTION(TestFiling), CLASS(EFP::EFPFilingResponse),
     CLASS(EFP::EFPPaymentAndFilingResponse), CLASS(EFP::EFPPayment), CLASS(EFP::EFPPaymentAndFiling),

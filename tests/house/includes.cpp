@@ -14,40 +14,29 @@ namespace fs = std::filesystem;
 // Headers that are mutual by nature, each with the lower subsystems that may include it. Before adding one, see
 // whether what is needed can simply move down.
 const std::map<std::string, std::set<std::string>> mutualHeaders = {
-    // The foundation's rules depend on the company's service record, whose code is built on the foundation.
-    {"service/behaviours.h", {"foundation"}},
-    {"service/derozurirav.h", {"foundation"}},
-    {"service/flexsubs.h", {"foundation"}},
-    {"service/fsfeatures.h", {"foundation"}},
-    {"service/identityuserrole.h", {"foundation"}},
-    {"service/servicerecordchange.h", {"foundation"}},
-    {"service/servicesguide.h", {"foundation"}},
-    {"service/servicestates.h", {"foundation"}},
-    {"service/serviceutils.h", {"foundation"}},
-    {"service/validate.h", {"foundation"}},
-
     // The exchange has the mapping and the sync manager fill its requests and read its responses.
+    {"mapping/disburseadvice.h", {"exchange"}},
     {"mapping/pscprefs.h", {"exchange"}},
     {"mapping/pscptxdownload.h", {"exchange"}},
     {"mapping/pscutil.h", {"exchange"}},
-    {"mapping/recordids.h", {"foundation", "exchange"}},
-    {"sync/psmanage.h", {"foundation", "exchange", "mapping"}},
+    {"mapping/recordids.h", {"exchange"}},
+    {"sync/psmanage.h", {"service", "exchange", "mapping"}},
 
     // A developer switch of the exchange turns the verification of service IDs off.
-    {"exchange/psqueuedebug.h", {"foundation"}},
+    {"exchange/psqueuedebug.h", {"service"}},
 
     // Whether and what a company uploads depends on its marking state.
     {"sync/nonddentitiesprocessor.h", {"exchange"}},
-    {"sync/nonddhelper.h", {"foundation", "service", "exchange"}},
+    {"sync/nonddhelper.h", {"service", "exchange"}},
     {"sync/nonddstatehelper.h", {"exchange"}},
-    {"sync/paycheckonlinedata.h", {"foundation", "exchange"}},
+    {"sync/paycheckonlinedata.h", {"service", "exchange"}},
     {"sync/usagereportingpaycheckmarkinghandler.h", {"exchange"}},
 
     // Features that take part in a send.
     {"efile/vendordatarequestsummary.h", {"exchange"}},
     {"efile/vendorpaymenthandler.h", {"exchange"}},
     {"rules/latepayments.h", {"exchange"}},
-    {"updates/updatechannels.h", {"foundation", "exchange"}},
+    {"updates/updatechannels.h", {"exchange"}},
     {"updates/updatepayrollinfo.h", {"service", "exchange"}},
     {"updates/upgraderpagemsg.h", {"mapping"}},
     {"webservices/psppostprocesscontroller.h", {"exchange"}},

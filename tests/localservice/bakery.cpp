@@ -2,8 +2,6 @@
 #include "app/example/example.h"
 #include "app/example/services.h"
 #include "exchange/payrolllevelhandler.h"
-#include "foundation/psids.h"
-#include "foundation/psmark.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/journalengine/transtag.h"
 #include "host/journalengine/views.h"
@@ -15,6 +13,8 @@
 #include "mapping/pscpemp.h"
 #include "mapping/pscpitem.h"
 #include "mapping/pscptx.h"
+#include "service/psids.h"
+#include "service/psmark.h"
 #include "tests/fixture/fixture.h"
 #include "tests/localservice/company.h"
 

@@ -2,7 +2,6 @@
 
 #include "app/example/services.h"
 #include "exchange/payrolllevelhandler.h"
-#include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/journalengine/faults.h"
 #include "host/journalengine/store.h"
@@ -10,6 +9,7 @@
 #include "mapping/predownload.h"
 #include "mapping/pscpchk.h"
 #include "mapping/pscutil.h"
+#include "service/psidqueries.h"
 #include "tests/fixture/download.h"
 #include "tests/fixture/fixture.h"
 #include "tests/mapping/infile.h"

@@ -1,6 +1,5 @@
 // Payroll transactions that come from the payroll service.
 #include "mapping/pscptxdownload.h"
-#include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/entryeditor/tedit.h"
@@ -21,6 +20,7 @@
 #include "mapping/pscptx.h"
 #include "mapping/pscutil.h"
 #include "resources/forms.h"
+#include "service/psidqueries.h"
 #include "tests/fixture/fixture.h"
 #include "tests/mapping/failedreads.h"
 #include "tests/mapping/sent.h"

@@ -6,7 +6,6 @@
 #include "app/host/host.h"
 #include "app/host/localservice.h"
 #include "app/host/sendcenter.h"
-#include "foundation/psmark.h"
 #include "host/journalengine/records.h"
 #include "host/ofxmodel/buffer.h"
 #include "host/ofxmodel/file.h"
@@ -14,6 +13,7 @@
 #include "host/ofxmodel/parser.h"
 #include "host/postings/transaction.h"
 #include "host/windows/machine.h"
+#include "service/psmark.h"
 #include "tests/fixture/fixture.h"
 #include "tests/mapping/infile.h"
 

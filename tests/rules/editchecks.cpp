@@ -4,8 +4,6 @@
 #include "app/example/example.h"
 #include "app/example/services.h"
 #include "app/host/host.h"
-#include "foundation/hcmhelper.h"
-#include "foundation/psidshared.h"
 #include "foundation/supportmodes.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
@@ -24,6 +22,8 @@
 #include "resources/forms.h"
 #include "resources/texts/restrictions.h"
 #include "resources/texts/service.h"
+#include "service/hcmhelper.h"
+#include "service/psidshared.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 

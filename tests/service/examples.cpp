@@ -4,14 +4,14 @@
 
 #include "app/example/example.h"
 #include "app/example/services.h"
-#include "foundation/psdates.h"
-#include "foundation/psidqueries.h"
-#include "foundation/psmark.h"
-#include "foundation/waitingpaychecks.h"
 #include "host/hostbase/query.h"
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
 #include "service/fsfeatures.h"
+#include "service/psdates.h"
+#include "service/psidqueries.h"
+#include "service/psmark.h"
+#include "service/waitingpaychecks.h"
 
 #include <set>
 

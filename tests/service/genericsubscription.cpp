@@ -1,8 +1,6 @@
 // The request for a page of the service, in both browsers, and what a page may hand back.
 #include "service/genericsubscription.h"
 
-#include "foundation/cloudbridge.h"
-#include "foundation/putils.h"
 #include "host/commandhub/runner.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/remoteconfig.h"
@@ -14,8 +12,10 @@
 #include "resources/forms.h"
 #include "resources/texts/warnings.h"
 #include "service/cefbrowserhandle.h"
+#include "service/cloudbridge.h"
 #include "service/derozurirav.h"
 #include "service/flexsubs.h"
+#include "service/putils.h"
 #include "service/viewdatabuffer.h"
 #include "tests/fixture/service.h"
 #include "tests/service/servicepages.h"

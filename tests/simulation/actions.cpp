@@ -4,7 +4,6 @@
 #include "app/host/sendcenter.h"
 #include "exchange/psqueue.h"
 #include "foundation/depositcutoff.h"
-#include "foundation/psmark.h"
 #include "host/hostbase/dates.h"
 #include "host/hostbase/money.h"
 #include "host/hostbase/query.h"
@@ -20,6 +19,7 @@
 #include "resources/forms.h"
 #include "resources/texts/confirmations.h"
 #include "rules/restrictiongate.h"
+#include "service/psmark.h"
 #include "tests/simulation/failures.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,5 @@
 // The marking in batches, one batch at a time: historical paychecks, the birth-date sync and the unmarker.
 #include "app/host/sendcenter.h"
-#include "foundation/payrollstatus.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/query.h"
@@ -8,6 +7,7 @@
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/refuse.h"
 #include "service/featurestatuschange.h"
+#include "service/payrollstatus.h"
 #include "sync/employeemodfordobsync.h"
 #include "sync/historicalpaychecksmarking.h"
 #include "sync/markingsupport.h"

@@ -2,7 +2,6 @@
 // whose response was lost.
 #include "exchange/psstat.h"
 #include "foundation/deletedlogs.h"
-#include "foundation/psmark.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/ledgerentries/calcpayitem.h"
@@ -11,6 +10,7 @@
 #include "host/small/eventbeacon.h"
 #include "host/storehost/refuse.h"
 #include "resources/texts/confirmations.h"
+#include "service/psmark.h"
 #include "service/servicestates.h"
 #include "service/validate.h"
 #include "tests/sync/withlocalservice.h"

@@ -3,7 +3,6 @@
 #include "sync/payrollservicehelper.h"
 
 #include "foundation/deletedlogs.h"
-#include "foundation/psidqueries.h"
 #include "foundation/supportreset.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/remoteconfig.h"
@@ -15,6 +14,7 @@
 #include "host/storehost/statement.h"
 #include "rules/restrictiongate.h"
 #include "service/derozurirav.h"
+#include "service/psidqueries.h"
 #include "sync/markingrules.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"

@@ -4,13 +4,13 @@
 #include "app/example/example.h"
 #include "app/example/services.h"
 #include "exchange/psqueue.h"
-#include "foundation/psidshared.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/refuse.h"
 #include "resources/texts/service.h"
 #include "service/derozurirav.h"
 #include "service/fsfeatures.h"
+#include "service/psidshared.h"
 #include "tests/fixture/fixture.h"
 
 namespace {

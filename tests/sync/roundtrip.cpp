@@ -1,8 +1,5 @@
 // The bakery sends its whole year, a file without payroll recovers it, and that file sends it to an empty service.
 #include "exchange/queueguard.h"
-#include "foundation/psids.h"
-#include "foundation/psmark.h"
-#include "foundation/psrecords.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/companysettings/users.h"
@@ -11,6 +8,9 @@
 #include "host/ledgerentries/smallrecords.h"
 #include "host/storehost/companyfile.h"
 #include "service/derozurirav.h"
+#include "service/psids.h"
+#include "service/psmark.h"
+#include "service/psrecords.h"
 #include "service/servicestates.h"
 #include "tests/sync/stores.h"
 #include "tests/sync/withlocalservice.h"

@@ -1,7 +1,6 @@
 #include "sync/verifystuckpaychecks.h"
 
 #include "app/example/services.h"
-#include "foundation/psdates.h"
 #include "host/cannedqueries/cannedqueries.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/checkpoint.h"
@@ -9,6 +8,7 @@
 #include "host/storehost/filemgr.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
+#include "service/psdates.h"
 #include "sync/paycheckchange.h"
 #include "tests/fixture/fixture.h"
 

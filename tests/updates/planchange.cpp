@@ -1,12 +1,12 @@
 #include "updates/upgraderpagemsg.h"
 
-#include "foundation/appmessages.h"
 #include "host/hostshell/delivery.h"
 #include "host/windows/alertstore.h"
 #include "host/windows/paths.h"
 #include "rules/workerscompmanager.h"
 #include "tests/fixture/service.h"
 #include "tests/updates/updatetest.h"
+#include "updates/appmessages.h"
 
 namespace {
 

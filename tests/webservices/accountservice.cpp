@@ -1,8 +1,6 @@
 // The clients of the account service: what they send, when they stop, and what they store.
 #include "tests/webservices/accountservice.h"
 
-#include "foundation/crewlanehelper.h"
-#include "foundation/putils.h"
 #include "host/companysettings/prefs.h"
 #include "host/filingbridge/subscriptionstatus.h"
 #include "host/hostbase/states.h"
@@ -12,6 +10,8 @@
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/refuse.h"
 #include "host/windows/machine.h"
+#include "service/crewlanehelper.h"
+#include "service/putils.h"
 #include "service/servicerecordchange.h"
 #include "tests/fixture/service.h"
 #include "webservices/enablesrkviasoaprequest.h"

@@ -1,5 +1,4 @@
 // The checkup's start and end, its employees and lists, and its checks of typed values.
-#include "foundation/putils.h"
 #include "host/dialogkit/waiting.h"
 #include "host/hostshell/permissions.h"
 #include "host/ledgerentries/testing.h"
@@ -8,6 +7,7 @@
 #include "resources/forms.h"
 #include "resources/texts/itemsanddownloads.h"
 #include "resources/texts/service.h"
+#include "service/putils.h"
 #include "tests/wizards/taxyear.h"
 #include "wizards/setupchecks.h"
 

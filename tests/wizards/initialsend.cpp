@@ -1,5 +1,4 @@
 // The first upload, against the local service.
-#include "foundation/psdates.h"
 #include "host/commandhub/runner.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
@@ -8,6 +7,7 @@
 #include "host/storehost/refuse.h"
 #include "host/wagecalc/taxtablefile.h"
 #include "resources/texts/service.h"
+#include "service/psdates.h"
 #include "service/servicerecordchange.h"
 #include "service/servicestates.h"
 #include "tests/sync/withlocalservice.h"

@@ -1,9 +1,9 @@
 #include "wizards/pdfforms.h"
 
-#include "foundation/payrollstatus.h"
 #include "host/commandhub/runner.h"
 #include "host/windows/machine.h"
 #include "resources/texts/service.h"
+#include "service/payrollstatus.h"
 #include "tests/fixture/fixture.h"
 
 #include <gmock/gmock.h>

@@ -1,5 +1,4 @@
 // The sign-up wizard, walked by a scripted user of the cafe against the local service.
-#include "foundation/psdates.h"
 #include "host/companysettings/prefs.h"
 #include "host/companysettings/users.h"
 #include "host/dialogkit/wizard.h"
@@ -17,6 +16,7 @@
 #include "resources/texts/service.h"
 #include "rules/restrictiongate.h"
 #include "service/derozurirav.h"
+#include "service/psdates.h"
 #include "service/servicestates.h"
 #include "service/validate.h"
 #include "tests/sync/withlocalservice.h"

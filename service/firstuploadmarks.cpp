@@ -1,0 +1,93 @@
+#include "service/firstuploadmarks.h"
+
+#include "foundation/recordchange.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
+#include "host/hostbase/query.h"
+#include "host/journalengine/targtype.h"
+#include "host/storehost/failedreads.h"
+#include "host/storehost/transactionguards.h"
+#include "service/behaviours.h"
+#include "service/psidqueries.h"
+#include "service/psids.h"
+#include "service/psmark.h"
+#include "service/servicestates.h"
+
+#include <vector>
+
+namespace {
+
+// A first upload asks for full modifications, and only an accepted upload clears that flag. The application may have
+// been withdrawn since; then the flag counts only where no other kind of upload sets it.
+bool FirstUploadHasFailed() {
+    const bool mayHaveApplied =
+        TaxServiceIsPending() ||
+        (!TaxServiceIsActive() && !EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData());
+    return mayHaveApplied && GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods();
+}
+
+enum Column : std::int32_t { Line, View, ServiceId, EverSentMark, OnService };
+
+DQEWrapper WaitingTransactions() {
+    DQEWrapper query;
+    for (const std::int32_t kind : {RowKind::Adjustments, RowKind::LiabilityPayments, RowKind::Paychecks})
+        query.SetTrans(kind);
+    for (const ColumnId column : {Col::Line, Col::View, Col::ServiceId, Col::EverSent, Col::OnService})
+        query.SetSelect(column);
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    return query;
+}
+
+// The paychecks that the service is to pay are the only ones that an ordinary send carries.
+bool IsToBePaid(const DQEWrapper& row) {
+    return row.GetInt(OnService) != 0 && PSGetTxKind(row.GetInt(View)) == PSTXN_PAYCHECK;
+}
+
+// Only paychecks have a mark of their own for a post without a reply.
+bool IsUnknownToService(const DQEWrapper& row, bool afterUpdate) {
+    if (PSGetTxKind(row.GetInt(View)) == PSTXN_PAYCHECK) return row.GetInt(EverSentMark) == NeverSent;
+    return afterUpdate && !WendraIDEverAcked(row.GetInt(View), row.GetUnsignedLong(ServiceId));
+}
+
+// For a withdrawal, which the service has made itself and already has.
+bool MarkAsSent(std::uint32_t line, TViewType view) {
+    return ChangeLine(line, view, [](TargType& stored) {
+        stored.SetOnlineState(ONLINE_SENT);
+        return true;
+    });
+}
+
+} // namespace
+
+bool UnmarkHistoryOfFailedUpload(bool afterUpdate) {
+    const ReadWatch reads;
+    if (!FirstUploadHasFailed()) return !reads.Failed();
+    RollbackOnExit transaction;
+    DQEWrapper query = WaitingTransactions();
+    if (!transaction || !query.DoQuery().Succeeded()) return false;
+    struct Found {
+        std::uint32_t line;
+        TViewType view;
+        bool isWithdrawal;
+    };
+    std::vector<Found> history; // no query may run over data that is being changed
+    for (bool row = query.First(); row; row = query.Next()) {
+        const bool isWithdrawal = query.GetInt(OnService) != 0;
+        if (!IsToBePaid(query) && (isWithdrawal || IsUnknownToService(query, afterUpdate)))
+            history.push_back({query.GetUnsignedLong(Line), query.GetInt(View), isWithdrawal});
+    }
+    for (const auto& [line, view, isWithdrawal] : history) {
+        if (!(isWithdrawal ? MarkAsSent(line, view) : ClearPayrollServiceTx(line, view, ClearEverSent))) return false;
+    }
+    return !reads.Failed() && transaction.Commit();
+}
+
+bool MarkAdditionsToUnansweredUpload() {
+    const ReadWatch reads;
+    if (!FirstUploadHasFailed() || !GetPPayrollDynPrefs()->GetErrorRecoveryState()) return !reads.Failed();
+    const PrefsTag& company = *GetPreferences();
+    const DateType32 today = GetSystemDate();
+    const bool startsLater = company.GetBIsEarlySignUp() && today < company.GetDtSuggstActDate();
+    RollbackOnExit transaction;
+    return transaction && MarkPayrollServiceItems(today, false, startsLater) && !reads.Failed() && transaction.Commit();
+}
