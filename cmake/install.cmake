@@ -8,7 +8,7 @@ set(package_folder ${CMAKE_INSTALL_LIBDIR}/cmake/payroll)
 
 foreach(name host payroll)
   set_target_properties(lib${name} PROPERTIES EXPORT_NAME ${name} INSTALL_RPATH $ORIGIN
-    VERSION ${PROJECT_VERSION} SOVERSION ${PROJECT_VERSION_MAJOR})
+    VERSION ${PROJECT_VERSION} SOVERSION ${PROJECT_VERSION_MAJOR}.${PROJECT_VERSION_MINOR})
   target_compile_features(lib${name} INTERFACE cxx_std_20)
 endforeach()
 install(TARGETS libhost libpayroll EXPORT payroll INCLUDES DESTINATION ${header_folder})
@@ -32,5 +32,5 @@ foreach(file ${GENERATED_FILES})
 endforeach()
 
 install(EXPORT payroll NAMESPACE payroll:: FILE payroll-targets.cmake DESTINATION ${package_folder})
-write_basic_package_version_file(payroll-config-version.cmake COMPATIBILITY SameMajorVersion)
+write_basic_package_version_file(payroll-config-version.cmake COMPATIBILITY SameMinorVersion)
 install(FILES cmake/payroll-config.cmake ${CMAKE_BINARY_DIR}/payroll-config-version.cmake DESTINATION ${package_folder})

@@ -1,4 +1,4 @@
-# Sourced by run, test and bench: installs what is missing, then configures and builds.
+# Sourced by run, test, bench and format: installs what is missing, then configures and builds.
 #   prepare FOLDER [cmake options...]     build_targets FOLDER [targets...]
 set -euo pipefail
 top=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
@@ -8,6 +8,10 @@ packages="g++ cmake ninja-build mold python3 openssl opensp libofx7 libxml2-util
 
 install_missing() {
     local missing="" package
+    if ! command -v apt-get >/dev/null; then
+        echo "There is no apt-get here. The build needs these packages of Debian 12, or their like:" $packages >&2
+        return
+    fi
     for package in $packages; do
         case " $(dpkg-query -W -f='${db:Status-Status} ' "$package" 2>/dev/null || true)" in
             *" installed "*) ;;
@@ -25,6 +29,17 @@ install_missing() {
     DEBIAN_FRONTEND=noninteractive $as apt-get install -y -q --no-install-recommends $missing >&2
 }
 
+# is_configured FOLDER [-DNAME=VALUE...]: whether the folder was configured with these options, and maybe others.
+is_configured() {
+    local folder=$1 option
+    shift
+    [ -f "$folder/build.ninja" ] || return 1
+    for option in "$@"; do
+        option=${option#-D}
+        grep -q "^${option%%=*}:[A-Z]*=${option#*=}\$" "$folder/CMakeCache.txt" || return 1
+    done
+}
+
 prepare() {
     local folder=$1 log
     shift
@@ -32,8 +47,10 @@ prepare() {
     # One build at a time in a folder; build_targets releases the lock.
     exec 8>"$folder/build.lock"
     flock -n 8 || { echo "Waiting for another build to end." >&2; flock 8; }
-    install_missing
-    [ -f "$folder/build.ninja" ] && return
+    if [ ! -f "$folder/build.ninja" ] || command -v apt-get >/dev/null; then
+        install_missing
+    fi
+    is_configured "$folder" "$@" && return
     log=$folder/configure.log
     cmake -S "$top" -B "$folder" -G Ninja "$@" >"$log" 2>&1 || { cat "$log" >&2; rm -f "$folder/build.ninja"; exit 1; }
 }
