@@ -55,15 +55,20 @@ prepare() {
     cmake -S "$top" -B "$folder" -G Ninja "$@" >"$log" 2>&1 || { cat "$log" >&2; rm -f "$folder/build.ninja"; exit 1; }
 }
 
-# Shows ninja's progress on a terminal. Otherwise prints the compiler's output only if the build fails.
+# Prints the compiler's output only if the build fails. A terminal shows the progress in one line, which then goes.
 build_targets() {
     local folder=$1 log
     shift
     log=$folder/build.log
-    if [ -t 2 ]; then
-        ninja -C "$folder" "$@" >&2 || exit 1
-    else
-        ninja --quiet -C "$folder" "$@" >"$log" 2>&1 || { grep -v '^\[' "$log" | head -n 200 >&2; exit 1; }
-    fi
+    ninja -C "$folder" "$@" 2>&1 | tee "$log" | show_progress || { grep -v '^\[' "$log" | head -n 200 >&2; exit 1; }
     exec 8>&-
+}
+
+show_progress() {
+    local line columns="" clear=$'\r\e[K'
+    [ -t 2 ] && columns=$(tput cols 2>/dev/null || echo 80)
+    while read -r line; do
+        if [[ -n $columns && $line == \[[1-9]* ]]; then printf '%s%s' "$clear" "${line:0:columns - 1}" >&2; fi
+    done
+    if [ -n "$columns" ]; then printf '%s' "$clear" >&2; fi
 }

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <fstream>
 #include <map>
 #include <sstream>
 
@@ -111,6 +112,26 @@ TEST(Includes, TheHostLayerIncludesNothingOfTheLibrary) {
     for (const auto& [file, header] : IncludesIn({"host"})) {
         const bool ofLibrary = LevelOf(header) >= 0 || fs::is_regular_file(top / "include" / header);
         EXPECT_FALSE(ofLibrary || IsOfProgramOrTests(header)) << file << " includes " << header;
+    }
+}
+
+// A file in host/small/ belongs to the folder that begins its name.
+TEST(Includes, AHostFolderIncludesOnlyThoseListedBeforeIt) {
+    std::vector<std::string> folders;
+    std::ifstream list(top / "cmake/folders.txt");
+    for (std::string folder; std::getline(list, folder);) folders.push_back(folder);
+    const std::string small = "host/small/";
+    const auto positionOf = [&](const std::string& name) {
+        const std::string rest = name.starts_with(small) ? name.substr(small.size()) : name.substr(5);
+        const auto owns = [&](const std::string& folder) {
+            return name.starts_with(small) ? rest.starts_with(folder) : FolderOf(rest) == folder;
+        };
+        EXPECT_EQ(std::ranges::count_if(folders, owns), 1) << name << " belongs to no folder, or to several";
+        return std::ranges::find_if(folders, owns);
+    };
+    for (const auto& [file, header] : IncludesIn({"host"})) {
+        if (!header.starts_with("host/")) continue;
+        EXPECT_TRUE(positionOf(header) <= positionOf(file)) << file << " includes " << header << " of a later folder";
     }
 }
 
