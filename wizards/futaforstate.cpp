@@ -6,6 +6,7 @@
 #include "wizards/dollarsum.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -38,14 +39,17 @@ void FutaForStateAccumulator::SetFuta(std::uint32_t transaction, std::int32_t em
     record.futaWages = wages;
 }
 
-void FutaForStateAccumulator::SetStateUnemployment(std::uint32_t transaction, std::int32_t employee, StateType state,
-                                                   double tax, double wages, double totalWages) {
+void FutaForStateAccumulator::AddStateUnemployment(std::uint32_t transaction, std::int32_t employee, StateType state,
+                                                   bool companyPaid, double tax, double wages, double totalWages) {
     Transaction& record = m_transactions[transaction];
+    if (record.companyPaysSui && !companyPaid) return;
+    if (companyPaid && !std::exchange(record.companyPaysSui, true))
+        record.totalWages = record.suiTax = record.suiWages = 0;
     record.employee = employee;
     record.state = state;
-    record.suiTax = tax;
-    record.suiWages = wages;
-    record.totalWages = totalWages;
+    AddDollars(record.suiTax, tax);
+    AddDollars(record.suiWages, wages);
+    AddDollars(record.totalWages, totalWages);
 }
 
 void FutaForStateAccumulator::Clear() {

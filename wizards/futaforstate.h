@@ -12,8 +12,10 @@ public:
 
     void SetEmployeeState(std::int32_t employee, StateType lived) { m_employeeStates[employee] = lived; }
     void SetFuta(std::uint32_t transaction, std::int32_t employee, double tax, double wages);
-    void SetStateUnemployment(std::uint32_t transaction, std::int32_t employee, StateType state, double tax,
-                              double wages, double totalWages);
+    // Adds up the company's lines of a transaction. Employees' lines count only where the company pays no such tax,
+    // because the totals serve its federal credit.
+    void AddStateUnemployment(std::uint32_t transaction, std::int32_t employee, StateType state, bool companyPaid,
+                              double tax, double wages, double totalWages);
     void Clear(); // keeps the employees' states
 
     // Returns false, with empty totals, if the tax table or its FUTA wage limit is missing.
@@ -24,6 +26,7 @@ private:
     struct Transaction {
         std::int32_t employee = 0;
         StateType state = 0; // of its state unemployment item
+        bool companyPaysSui = false;
         double futaTax = 0;
         double futaWages = 0;
         double totalWages = 0;

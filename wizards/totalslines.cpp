@@ -152,8 +152,8 @@ void PayrollTotalsAccumulator::AddTotalsByPlace(const LiabilityLine& line) {
         const Util::TString county = ParseCountyName(CPayrollEmployee(line.employee, 1));
         m_counties.AccumulateTotals(county, item, line.amount, line.taxableWagesAndTips);
     } else if (item.GetPayItemType() == StateUnemploymentItem) {
-        m_futa->SetStateUnemployment(line.transaction, line.employee, item.GetState(), line.amount,
-                                     line.taxableWagesAndTips, line.totalWagesAndTips);
+        m_futa->AddStateUnemployment(line.transaction, line.employee, item.GetState(), !item.IsEmployeePaidTax(),
+                                     line.amount, line.taxableWagesAndTips, line.totalWagesAndTips);
     } else if (item.GetPayItemType() == FederalTaxItem && item.GetSpecialPayItemType() == FederalUnemployment) {
         m_futa->SetFuta(line.transaction, line.employee, line.amount, line.taxableWagesAndTips);
     }

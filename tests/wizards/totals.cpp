@@ -244,6 +244,20 @@ TEST_F(PayrollTotals, CreditWagesStopAtTheFederalLimitAcrossStates) {
     EXPECT_TRUE(log.Has("TransID to FUTA map is empty!"));
 }
 
+TEST_F(PayrollTotals, TheTotalsByStateAddUpTheCompanysUnemploymentTax) {
+    constexpr char surcharge[] = "Surcharge", employees[] = "Employees' Share";
+    CopyItem(newYorkSui, surcharge, [](auto&) {});
+    CopyItem(newYorkSui, employees, [](PayItemRecord& item) { item.employeePaid = 1; });
+    Book({rosa, Day(1, 5), {{employees, -5'00, 90'00, 95'00}, {newYorkSui, 40'00, 100'00, 100'00}}});
+    Book({rosa, Day(1, 19), {{newYorkSui, 40'00, 100'00, 100'00}, {employees, -5'00, 90'00, 95'00}}});
+    Book({rosa, Day(2, 5), {{newYorkSui, 40'00, 100'00, 100'00}, {surcharge, 2'00, 50'00, 50'00}}});
+    Book({tomas, Day(1, 5), {{employees, -5'00, 90'00, 95'00}}});
+    FillTaxTable({{.law = FutaWithoutCreditLaw, .limit = BalFromCents(7'000'00)}});
+    ASSERT_TRUE(Accumulate().FinalizeFutaForStateTotals());
+    const auto& states = totals->GetFUTATotalsForStateInfo();
+    EXPECT_THAT(states.at(GetStateTypeFromString("NY")), FieldsAre(0, 0, 445, -127, 440));
+}
+
 TEST_F(PayrollTotals, TheHireActCountsQualifiedEmployeesAndTheirWagesInItsWindow) {
     const auto pay = [](const char* name, DateType32 date, bool isVoid = false) {
         const std::vector<BookedLine> lines{{"Social Security Company", 1, 100'10}, {futa, 1, 5'00}};
