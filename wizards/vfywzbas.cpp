@@ -6,6 +6,8 @@
 #include "host/corekit/check.h"
 #include "host/dialogkit/messages.h"
 #include "host/dialogkit/table.h"
+#include "host/hostbase/query.h"
+#include "host/journalengine/views.h"
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
 #include "host/wageassets/resources.h"
@@ -23,11 +25,25 @@ namespace {
 
 constexpr std::uint32_t checkMarkIcon = 1017;
 
+// What was paid before the company began with the program.
+bool HasOpeningBalance(const CPayrollEmployee& employee, DateType32 from, DateType32 to) {
+    DQEWrapper query;
+    query.SetTrans(RowKind::Adjustments);
+    query.SetSelect(Col::Transaction);
+    query.SetStatement(Col::Employee, SelectOp::Equal, employee.GetRecNum());
+    query.SetStatement(Col::View, SelectOp::Equal, TVIEW_BEGINBALCHECK);
+    query.SetStatement(Col::EffectiveDate, SelectOp::AtLeast, from);
+    query.SetStatement(Col::EffectiveDate, SelectOp::AtMost, to);
+    query.SetExistsOnly();
+    return query.DoQuery().Succeeded() && query.ResultExists();
+}
+
 // Those who were paid this year are verified, and those who may still be.
 bool IsToBeVerified(const CPayrollEmployee& employee, DateType32 today) {
     const bool released = VXPEmpHasBeenReleased(employee);
-    if (!released) return employee.GetEmployeeType() != OwnerWithoutPayData || employee.HasPayChecks();
-    return employee.HasPayChecksInAPeriod(BeginningOfYear(today), EndOfYear(today));
+    if (!released && (employee.GetEmployeeType() != OwnerWithoutPayData || employee.HasPayChecks())) return true;
+    const DateType32 first = BeginningOfYear(today), last = EndOfYear(today);
+    return employee.HasPayChecksInAPeriod(first, last) || HasOpeningBalance(employee, first, last);
 }
 
 std::vector<CPayrollEmployee> EmployeesToVerify(const CVfyWizBase::RecordSet* only, DateType32 today) {

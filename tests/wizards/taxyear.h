@@ -110,10 +110,10 @@ public:
     };
 
     std::uint32_t Pay(std::int32_t employee, std::int32_t month, std::int32_t day, std::int64_t gross,
-                      std::vector<Line> lines) const {
+                      std::vector<Line> lines, TViewType view = TVIEW_PAYCHECK) const {
         TransTag trans;
         trans.SetTotTargets(0);
-        trans.GetMaster()->Fields().view = TVIEW_PAYCHECK;
+        trans.GetMaster()->Fields().view = view;
         trans.GetMaster()->SetDate({month, day, year});
         lines.insert(lines.begin(), {salary, gross});
         for (const Line& line : lines) {

@@ -61,6 +61,15 @@ TEST_F(Verification, ACopyOfTheWizardHasAmountsOfItsOwn) {
     EXPECT_TRUE(copy.GetEmployeeAmountsByID(ann)->HasCurrentProblem());
 }
 
+TEST_F(Verification, SomeoneWhoLeftBeforeTheFirstPaycheckIsVerifiedByTheOpeningBalance) {
+    Pay(ann, 2, 15, 1'000'00, {{socialSecurity, -60'00, 1'000'00}, {socialSecurityCompany, 62'00, 1'000'00}},
+        TVIEW_BEGINBALCHECK);
+    Edit<CPayrollEmployee>(ann, [](auto& employee) { employee.SetReleaseDate({3, 1, year}); });
+    Booked(); // an opening balance is stored like an adjustment
+    Correct();
+    EXPECT_THAT(Booked(), ElementsAre("3/31 Social Security Employee: -200 / 0 / 0"));
+}
+
 TEST_F(Verification, CorrectsEveryCentOfEveryQuarterOnce) {
     Edit<CPayrollEmployee>(ann, [](auto& employee) { employee.SetName("Ann <b>%s"); });
     PayShort(ann, 2, 1);
