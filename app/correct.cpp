@@ -31,9 +31,18 @@ bool PrintLeftOver(const CWizPayDiag& checkup) {
     std::string advice = CompanyFile::LastError();
     if (advice.empty()) advice = "Try again when no other user has these employees or their items open.";
     const bool notCorrected = PrintNames("Not corrected", left.notCorrected, advice.c_str());
-    const bool notChecked = PrintNames("Not fully checked", left.notChecked,
-                                       "A tax could not be computed. Check its rate, and get the payroll updates.");
-    return notCorrected || notChecked;
+    constexpr char heading[] = "Not fully checked";
+    const bool notChecked = PrintNames(
+        heading, left.notChecked, "A tax could not be computed. Check its rate, and get the payroll updates.");
+    const bool setupUnclear = PrintNames(
+        heading, left.setupUnclear,
+        "An exemption or a local tax does not match this year's paychecks, so that tax was left as it is. If the "
+        "present settings hold for the whole year, answer Yes when ./run correct asks.");
+    const bool rateUnclear = PrintNames(
+        heading, left.rateUnclear,
+        "Pay was returned after the rate of a tax had changed. Work out the refund of that tax from the "
+        "paychecks that the pay was for.");
+    return notCorrected || notChecked || setupUnclear || rateUnclear;
 }
 
 int CorrectTaxes(const Arguments& arguments) {

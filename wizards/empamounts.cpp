@@ -3,9 +3,11 @@
 
 #include "foundation/checkedreads.h"
 #include "host/recordstore/lists.h"
+#include "wizards/itemtests.h"
 #include "wizards/verifstate.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -70,7 +72,8 @@ void CVfyEmpAmts::Init(const PayItems& items) {
     m_employee.SetRecNum(m_employee.GetRecNum()); // the wizard's panes may have changed the employee
     m_withholdingStates = m_workedStates = {};
     m_firstDate = m_lastDate = DateType32();
-    m_failedCorrection = m_uncheckedTax = m_priorProblem = m_currentProblem = false;
+    m_failedCorrection = m_priorProblem = m_currentProblem = false;
+    m_unchecked.clear();
     m_quarterProblems = {};
 
     std::vector<CVfyPeriod> quarters;
@@ -153,11 +156,12 @@ bool CVfyEmpAmts::AppliesAllYear(const CCPayItem& item) const {
 }
 
 // A line shows that the tax applied, unless the tax is of the employee's present state and they are exempt from it.
+// Wages are reported to the state also for someone who is exempt from withholding.
 bool CVfyEmpAmts::LineShowsLiability(const CVfyPayItemAmts& record) const {
     const CCPayItem& item = *record.item;
     const StateType lived = m_employee.GetStateLived(), worked = m_employee.GetStateWorked();
     switch (item.GetPayItemType()) {
-    case StateWithholdingItem: return item.GetState() != lived || m_employee.GetSWHState() != 0;
+    case StateWithholdingItem: return true;
     case StateDisabilityItem: return item.GetState() != worked || m_employee.GetSDIState() != 0;
     case StateUnemploymentItem: return item.GetState() != worked || m_employee.GetSUIState() != 0;
     case OtherTaxItem: {
@@ -197,6 +201,8 @@ void CVfyEmpAmts::AddAmounts(const CVfyLine& line) {
     period->wageBase = BalAdd(period->wageBase, line.wageBase);
     period->income = BalAdd(period->income, line.income);
     record.booked = true;
+    const bool isPaid = !line.isAdjustment && (line.amount.IsNonZero() || line.income.IsNonZero());
+    if (isPaid && (period->firstPaid.IsZero() || line.date < period->firstPaid)) period->firstPaid = line.date;
 
     if (!period->recalculate && !(line.isAdjustment && AdjustsOtherWages(record, line.date)))
         period->recalculate = LineShowsLiability(record);
@@ -207,6 +213,51 @@ void CVfyEmpAmts::AddAmounts(const CVfyLine& line) {
 
 bool CVfyEmpAmts::HasLinesIn(DateType32 first, DateType32 last) const {
     return m_firstDate <= last && first <= m_lastDate;
+}
+
+// --- a setup that has changed during the year
+
+std::string CVfyEmpAmts::FindUnclearTaxes() {
+    std::string names;
+    for (auto& [index, record] : m_items) {
+        record.unclear = PassesFilter(record.item->GetRecNum()) && ContradictsPaychecks(record);
+        if (record.unclear) names += (names.empty() ? "" : ", ") + record.item->GetName().str();
+    }
+    return names;
+}
+
+void CVfyEmpAmts::ApplySetupToWholeYear() {
+    for (auto& [index, record] : m_items) {
+        if (!std::exchange(record.unclear, false)) continue;
+        for (CVfyPeriod& period : record.periods) period.recalculate = record.subject;
+    }
+}
+
+// Once the present setup has been applied to the whole year, the books agree with it.
+bool CVfyEmpAmts::ContradictsPaychecks(const CVfyPayItemAmts& tax) const {
+    if (!IsVerifiedTax(*tax.item)) return false;
+    for (std::size_t i = 0; i < tax.periods.size(); ++i) {
+        const CVfyPeriod& period = tax.periods[i];
+        const bool isBooked = period.amount.IsNonZero() || period.wageBase.IsNonZero() || period.income.IsNonZero();
+        const bool isTaxedThoughExempt = !period.recalculate && !period.firstPaid.IsZero() && isBooked;
+        if (isTaxedThoughExempt || LacksEarlierTax(tax, i)) return true;
+    }
+    return false;
+}
+
+// Whether the period has pay that should be taxed, but only later paychecks have the tax. A missing state tax is an
+// error: periods begin anew when the employee moves.
+bool CVfyEmpAmts::LacksEarlierTax(const CVfyPayItemAmts& tax, std::size_t period) const {
+    const std::int16_t type = tax.item->GetPayItemType();
+    const auto taxed = std::ranges::find_if(tax.periods, [](const CVfyPeriod& one) { return !one.firstPaid.IsZero(); });
+    const CVfyPeriod& wages = tax.periods[period];
+    if ((type != FederalTaxItem && type != OtherTaxItem) || taxed == tax.periods.end() || !wages.recalculate ||
+        GrossFor(tax, wages.first, wages.last) == wages.income)
+        return false;
+    return std::ranges::any_of(m_items, [&](const auto& entry) {
+        const DateType32 paid = entry.second.periods[period].firstPaid;
+        return !paid.IsZero() && paid < taxed->firstPaid && CountsFor(*entry.second.item, *tax.item);
+    });
 }
 
 // --- results

@@ -43,8 +43,12 @@ struct CVfyPeriod {
     BalType amount;
     BalType wageBase;
     BalType income;
+    DateType32 firstPaid;     // the first paycheck that has an amount of the item; zero without any
     bool recalculate = false; // the period's wages are subject to this tax
 };
+
+// Why a tax was not verified.
+enum class CVfyUnchecked : std::uint8_t { NotComputed, SetupUnclear, RateUnclear };
 
 // What the verification found for one payroll item in one period. Taxes are positive, whoever pays them.
 struct CVfyResult {
@@ -59,6 +63,7 @@ struct CVfyPayItemAmts {
 
     std::shared_ptr<const CCPayItem> item; // shared by all employees of a run
     bool subject = false;                  // the employee, as now set up, is subject to this tax
+    bool unclear = false;                  // this year's paychecks contradict that setup
     bool booked = false;                   // it has lines in this year
     std::vector<CVfyPeriod> periods;       // in date order
     CVfyResult prior, current;
@@ -85,6 +90,10 @@ public:
     void AddBreak(DateType32 date);
     void MarkPeriodsForRecalculation();
     void AddAmounts(const CVfyLine& line); // add adjustments after all other lines
+    // Nothing stores since when the employee is set up as now. Taxes for which the paychecks show another setup are not
+    // verified. Returns their names.
+    std::string FindUnclearTaxes();
+    void ApplySetupToWholeYear(); // verifies them as if the present setup had held all year
 
     // --- verification (empverify.cpp)
     // Compares the recorded taxes of the period with the expected ones, and in correction mode books the differences.
@@ -115,6 +124,8 @@ public:
                                                const RecordSet* items) const;
     // The wages that count for the tax in the periods that overlap the range.
     BalType GrossFor(const CVfyPayItemAmts& tax, DateType32 first, DateType32 last) const;
+    // Whether pay was taken back in the range after the rate of its tax had changed.
+    bool ReturnsPayOfUnknownRate(const CVfyPayItemAmts& tax, DateType32 first, DateType32 last) const;
 
     // --- results; quarters are numbered from 0
     const CPayrollEmployee& GetEmployee() const { return m_employee; }
@@ -124,7 +135,7 @@ public:
     bool HasCurrentProblem() const { return m_currentProblem; }
     bool HasProblemInQuarter(std::int32_t quarter) const;
     bool HasFailedCorrection() const { return m_failedCorrection; } // an adjustment could not be recorded
-    bool HasUncheckedTax() const { return m_uncheckedTax; }         // an expected value could not be computed
+    bool HasUncheckedTax(CVfyUnchecked reason) const { return m_unchecked.contains(reason); }
 
 private:
     struct StateTracker {
@@ -138,6 +149,9 @@ private:
     bool AppliesAllYear(const CCPayItem& item) const;
     bool LineShowsLiability(const CVfyPayItemAmts& record) const;
     bool AdjustsOtherWages(const CVfyPayItemAmts& record, DateType32 date) const;
+    static bool CountsFor(const CCPayItem& pay, const CCPayItem& tax);
+    bool ContradictsPaychecks(const CVfyPayItemAmts& tax) const;
+    bool LacksEarlierTax(const CVfyPayItemAmts& tax, std::size_t period) const;
     bool HasLinesIn(DateType32 first, DateType32 last) const;
     bool PassesFilter(std::int32_t item) const { return !m_filter || m_filter->contains(item); }
 
@@ -161,7 +175,7 @@ private:
     DateType32 m_firstDate, m_lastDate; // of the lines; zero without any
 
     bool m_failedCorrection = false;
-    bool m_uncheckedTax = false;
+    std::set<CVfyUnchecked> m_unchecked;
     bool m_priorProblem = false;
     bool m_currentProblem = false;
     std::array<bool, quartersAYear> m_quarterProblems = {};

@@ -58,11 +58,11 @@ std::int32_t CVfyEmpAmts::VerifyPeriodAmounts(std::string& message, DateType32 f
     std::int32_t flags = 0;
     for (auto& [index, record] : m_items) {
         const CCPayItem& item = *record.item;
-        const bool verified = item.IsSelfAdjustingTax() || IsWapfmlCheckupItem(item);
+        const bool verified = IsVerifiedTax(item);
         const std::optional<CVfyTaxAmounts> expected = verified ? Expect(expectation, record) : std::nullopt;
         CVfyResult result = ResultOf(item, record.Total(first, last), expected);
         if (!verified && result.actualTax.IsNonZero() && PassesFilter(item.GetRecNum()) && LacksItsLaw(item))
-            m_uncheckedTax = true;
+            m_unchecked.insert(CVfyUnchecked::NotComputed);
         const BalType difference = BalSubtract(result.expectedTax, result.actualTax);
         const bool isProblem = expected && std::abs(BalToCents(difference)) > (m_correct ? 0 : toleranceInCents);
         if (!isProblem && !showAll) continue;
@@ -99,12 +99,14 @@ CVfyEmpAmts::Share CVfyEmpAmts::ShareOfTax(const CVfyPayItemAmts& record) const 
 std::optional<CVfyTaxAmounts> CVfyEmpAmts::Expect(CVfyExpectation& expectation, const CVfyPayItemAmts& record) {
     const Share share = ShareOfTax(record);
     if (share == Share::None) return CVfyTaxAmounts();
-    const std::optional<CVfyTaxAmounts> expected = share == Share::Whole ? expectation.For(record) : std::nullopt;
-    if (!expected && PassesFilter(record.item->GetRecNum())) {
-        Log::Error("The checkup could not compute payroll item %d for employee %d.", record.item->GetRecNum(),
-                   m_employee.GetRecNum());
-        m_uncheckedTax = true;
-    }
+    const bool isKnown = share == Share::Whole && !record.unclear;
+    const std::optional<CVfyTaxAmounts> expected = isKnown ? expectation.For(record) : std::nullopt;
+    if (expected || !PassesFilter(record.item->GetRecNum())) return expected;
+    Log::Error("The checkup could not compute payroll item %d for employee %d.", record.item->GetRecNum(),
+               m_employee.GetRecNum());
+    m_unchecked.insert(record.unclear                                ? CVfyUnchecked::SetupUnclear
+                       : expectation.ReturnsPayOfUnknownRate(record) ? CVfyUnchecked::RateUnclear
+                                                                     : CVfyUnchecked::NotComputed);
     return expected;
 }
 

@@ -14,7 +14,10 @@ public:
                     const CVfyEmpAmts::RecordSet* items = nullptr);
 
     std::optional<CVfyTaxAmounts> For(const CVfyPayItemAmts& tax); // nullopt if it cannot be computed
-    void LogUnusedLaws() const;                                    // those of the engine that For was not called for
+    bool ReturnsPayOfUnknownRate(const CVfyPayItemAmts& tax) const {
+        return m_amounts.ReturnsPayOfUnknownRate(tax, m_first, m_last);
+    }
+    void LogUnusedLaws() const; // those of the engine that For was not called for
 
 private:
     std::optional<CVfyTaxAmounts> FromEngine(const CVfyPayItemAmts& tax) const;

@@ -37,23 +37,8 @@ enum : std::int32_t {
 constexpr std::int64_t defaultFilingStatus = 1;
 constexpr std::int16_t miscValues = 3;
 
-// The items were read when the run began, so their own lists of taxes are current.
-bool CountsFor(const CCPayItem& pay, const CCPayItem& tax) {
-    switch (pay.GetPayItemType()) {
-    case SalaryItem:
-    case HourlyItem:
-    case CommissionItem:
-    case BonusItem: return true;
-    case AdditionItem:
-    case DeductionItem:
-    case ContributionItem:
-        return std::ranges::count(
-                   pay.Fields().affectedTaxes, static_cast<std::uint32_t>(tax.GetRecNum()), &AffectedTax::item) > 0;
-    default: return false;
-    }
-}
-
-// The calculation of one tax for one period. Its taxes are positive.
+// The calculation of one tax for one period. Its taxes are positive, unless more pay was taken back than paid: then
+// they are what that pay costs on top of the remaining wages, with the opposite sign.
 class TaxComputation {
 public:
     TaxComputation(CTaxTable& table, const CVfyEmpAmts& amounts, const CVfyPayItemAmts& record, DateType32 first,
@@ -66,23 +51,20 @@ public:
           m_law(m_item.GetTaxLaw()),
           m_first(first),
           m_last(last),
-          m_gross(gross),
-          m_grossBefore(GrossBefore(first)),
+          m_isReturned(gross.IsNegative()),
+          m_gross(BalAbs(gross)),
+          m_grossBefore(BalAdd(GrossBefore(first), m_isReturned ? gross : BalType())),
           m_taxBefore(record.Total(BeginningOfYear(first), DateSub(first, 1)).amount) {}
 
     Expected ComputeTax() {
         SetCommonInputs();
-        const bool quarterly = m_item.IsQuarterlySelfAdjustingTax();
-        switch (m_item.GetPayItemType()) {
-        case FederalTaxItem: return ComputeFederalTax();
-        case StateWithholdingItem:
-            SetEmployeeInputs(m_employee.GetStateAllowances());
-            return ComputeWithholding(m_employee.GetStateFilingStatus());
-        case StateDisabilityItem: return quarterly ? ComputeQuarterlySelfAdjustingTax() : ComputeSdiTax();
-        case StateUnemploymentItem: return ComputeQuarterlySelfAdjustingTax();
-        case OtherTaxItem: return quarterly ? ComputeQuarterlySelfAdjustingTax() : ComputeLocalTax();
-        default: return CVfyTaxAmounts{.wageBase = m_gross};
-        }
+        const std::int16_t type = m_item.GetPayItemType();
+        const bool mayBeQuarterly = type == StateDisabilityItem || type == OtherTaxItem;
+        if (type == StateUnemploymentItem || (mayBeQuarterly && m_item.IsQuarterlySelfAdjustingTax()))
+            return ComputeQuarterlySelfAdjustingTax();
+        Expected expected = ComputeYearToDateTax();
+        if (expected && m_isReturned) expected = {.tax = -expected->tax, .wageBase = -expected->wageBase};
+        return expected;
     }
 
 private:
@@ -122,6 +104,18 @@ private:
         if (m_table.cc_haserror()) return std::nullopt;
         return CVfyTaxAmounts{
             .tax = BalAbs(BalFromCents(m_table.cc_gettax())), .wageBase = BalFromCents(m_table.cc_getwages())};
+    }
+
+    Expected ComputeYearToDateTax() {
+        switch (m_item.GetPayItemType()) {
+        case FederalTaxItem: return ComputeFederalTax();
+        case StateWithholdingItem:
+            SetEmployeeInputs(m_employee.GetStateAllowances());
+            return ComputeWithholding(m_employee.GetStateFilingStatus());
+        case StateDisabilityItem: return ComputeSdiTax();
+        case OtherTaxItem: return ComputeLocalTax();
+        default: return CVfyTaxAmounts{.wageBase = m_gross};
+        }
     }
 
     Expected ComputeFederalTax() {
@@ -222,9 +216,11 @@ private:
         line.SetPayItem(m_item);
         line.rate = BalAbs(m_item.GetTaxRate(quarterEnd));
         if (!line.rate.HasValue()) return std::nullopt; // a rate that was never entered is not 0%
+        const bool isReturned = expected.wageBase.IsNegative();
         if (line.CalculateSelfAdjustingTaxWithoutTaxTable(
-                quarterEnd, expected.wageBase, capped(before), 1, expected.tax) != 0)
+                quarterEnd, BalAbs(expected.wageBase), capped(isReturned ? after : before), 1, expected.tax) != 0)
             return std::nullopt;
+        if (isReturned) expected.tax = -expected.tax;
         return expected;
     }
 
@@ -235,6 +231,7 @@ private:
     const CCPayItem& m_item;
     std::int32_t m_law;
     DateType32 m_first, m_last;
+    bool m_isReturned;
     BalType m_gross, m_grossBefore, m_taxBefore;
 };
 
@@ -266,6 +263,22 @@ std::optional<VXPCalcPayrollItem> BuildCalcPayrollItem(const CVfyPayItemAmts& re
 
 } // namespace
 
+// The items were read when the run began, so their own lists of taxes are current.
+bool CVfyEmpAmts::CountsFor(const CCPayItem& pay, const CCPayItem& tax) {
+    switch (pay.GetPayItemType()) {
+    case SalaryItem:
+    case HourlyItem:
+    case CommissionItem:
+    case BonusItem: return true;
+    case AdditionItem:
+    case DeductionItem:
+    case ContributionItem:
+        return std::ranges::count(
+                   pay.Fields().affectedTaxes, static_cast<std::uint32_t>(tax.GetRecNum()), &AffectedTax::item) > 0;
+    default: return false;
+    }
+}
+
 BalType CVfyEmpAmts::GrossFor(const CVfyPayItemAmts& tax, DateType32 first, DateType32 last) const {
     BalType gross = BalFromCents(0);
     for (const auto& [index, pay] : m_items) {
@@ -279,11 +292,24 @@ BalType CVfyEmpAmts::GrossFor(const CVfyPayItemAmts& tax, DateType32 first, Date
     return gross;
 }
 
+bool CVfyEmpAmts::ReturnsPayOfUnknownRate(const CVfyPayItemAmts& tax, DateType32 first, DateType32 last) const {
+    bool isReturned = false;
+    std::set<BalType> rates;
+    for (const CVfyPeriod& period : tax.periods) {
+        const BalType gross = period.first <= last ? GrossFor(tax, period.first, period.last) : BalType();
+        if (!gross.IsNonZero()) continue;
+        isReturned = isReturned || (gross.IsNegative() && first <= period.last);
+        rates.insert(BalAbs(tax.item->GetTaxRate(period.last)));
+    }
+    return isReturned && rates.size() > 1;
+}
+
 Expected CVfyEmpAmts::ComputeExpectedTax(const CVfyPayItemAmts& tax, DateType32 first, DateType32 last) const {
     CTaxTable* const table = VerifState::TaxTable();
     if (!table) return std::nullopt;
     const BalType gross = GrossFor(tax, first, last);
-    if (BalToCents(gross) <= 0) return CVfyTaxAmounts{.wageBase = gross, .income = gross};
+    if (ReturnsPayOfUnknownRate(tax, first, last)) return std::nullopt;
+    if (!gross.IsNonZero()) return CVfyTaxAmounts{.wageBase = gross, .income = gross};
     Expected expected = TaxComputation(*table, *this, tax, first, last, gross).ComputeTax();
     if (!expected) return std::nullopt;
     expected->income = gross;

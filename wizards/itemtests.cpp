@@ -18,3 +18,5 @@ bool IsWapfmlCheckupItem(const CCPayItem& item) {
     return law >= firstLeaveLaw && law <= lastLeaveLaw &&
            PayrollStatus::PayrollFeatureAvailable("wapfmlPayrollCheckup");
 }
+
+bool IsVerifiedTax(const CCPayItem& item) { return item.IsSelfAdjustingTax() || IsWapfmlCheckupItem(item); }

@@ -7,3 +7,5 @@ class CCPayItem;
 bool IsWageBaseTaxItem(const CCPayItem& item);
 // Whether the item is Washington's paid family and medical leave, and its checkup is switched on.
 bool IsWapfmlCheckupItem(const CCPayItem& item);
+// Whether the tax is verified. Withholding is not: it depends on how often the employee is paid.
+bool IsVerifiedTax(const CCPayItem& item);

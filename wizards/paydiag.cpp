@@ -49,6 +49,13 @@ bool NeedsCompanyID(const CCPayItem& item) {
            !CCPayItem().FindStatePayItem(type, item.GetState(), CCPayItem::CompanyPaid).IsValid();
 }
 
+void WarnOfEmployees(TextId warning, const std::vector<std::string>& names) {
+    if (names.empty()) return;
+    std::string list;
+    for (const std::string& name : names) list += (list.empty() ? "" : ", ") + name;
+    WarnMsgO({HERE}, textlist::Service, Util::FormatText(ResourceText(warning).c_str(), list));
+}
+
 } // namespace
 
 std::uint8_t DoPayrollDiagnostic(std::uint8_t directVerify) {
@@ -179,6 +186,8 @@ bool CWizPayDiag::VerifyAllAndWarn() {
     if (!CheckReads(reads) || !completed) return false;
     const LeftOver left = GetLeftOver();
     if (!left.notChecked.empty() || !left.notCorrected.empty()) WarnMsgO({HERE}, text::CheckupIncomplete);
+    WarnOfEmployees(text::SetupUnclear, left.setupUnclear);
+    WarnOfEmployees(text::RefundRateUnclear, left.rateUnclear);
     return true;
 }
 

@@ -12,6 +12,7 @@
 #include "resources/texts/service.h"
 #include "wizards/applywizarddata.h"
 #include "wizards/empamounts.h"
+#include "wizards/signuphelpers.h"
 #include "wizards/verifstate.h"
 
 #include <algorithm>
@@ -96,6 +97,7 @@ bool CWizPayDiag::VerifyEmpTrans(DateType32 asOf, bool includeCurrent, std::int3
 
     const DateType32 yearStart = BeginningOfYear(GetToday()), yearEnd = EndOfYear(GetToday());
     if (!AddEmpAmounts(yearStart, yearEnd, employee)) return false;
+    AskAboutUnclearTaxes();
 
     std::string description = ResourceText(text::CheckupDescription).str();
     const DateType32 quarterStart = QuarterToDate(DateToQuarter(std::max(asOf, yearStart)), FirstDayOfPeriod);
@@ -131,6 +133,19 @@ bool CWizPayDiag::AddEmpAmounts(DateType32 from, DateType32 to, std::int32_t emp
     for (const bool adjustments : {false, true})
         forEachLine(adjustments, [&](CVfyEmpAmts& amounts) { amounts.AddAmounts(LineOf(lines)); });
     return true;
+}
+
+void CWizPayDiag::AskAboutUnclearTaxes() {
+    std::string employees;
+    for (CVfyEmpAmts& amounts : m_amounts) {
+        const std::string taxes = amounts.FindUnclearTaxes();
+        if (!taxes.empty())
+            employees += SignUp::Filled(text::UnclearTaxesLine, amounts.GetEmployee().GetName().str(), taxes);
+    }
+    if (!m_correctionMode || employees.empty() ||
+        !SignUp::Ask(SignUp::Filled(text::SetupHeldAllYearQuestion, employees)))
+        return;
+    for (CVfyEmpAmts& amounts : m_amounts) amounts.ApplySetupToWholeYear();
 }
 
 // The earlier quarters are one period, unless each needs a result or an adjustment of its own.
@@ -169,8 +184,11 @@ bool CWizPayDiag::VerifyPeriod(std::string& description, DateType32 first, DateT
 CWizPayDiag::LeftOver CWizPayDiag::GetLeftOver() const {
     LeftOver left;
     for (const CVfyEmpAmts& amounts : m_amounts) {
-        if (amounts.HasFailedCorrection()) left.notCorrected.push_back(amounts.GetEmployee().GetName().str());
-        if (amounts.HasUncheckedTax()) left.notChecked.push_back(amounts.GetEmployee().GetName().str());
+        const std::string name = amounts.GetEmployee().GetName().str();
+        if (amounts.HasFailedCorrection()) left.notCorrected.push_back(name);
+        if (amounts.HasUncheckedTax(CVfyUnchecked::NotComputed)) left.notChecked.push_back(name);
+        if (amounts.HasUncheckedTax(CVfyUnchecked::SetupUnclear)) left.setupUnclear.push_back(name);
+        if (amounts.HasUncheckedTax(CVfyUnchecked::RateUnclear)) left.rateUnclear.push_back(name);
     }
     return left;
 }

@@ -2,8 +2,9 @@
 // The payroll checkup: a wizard that reviews the payroll setup and verifies the taxes of the current year. In tax-only
 // mode it shows just the verification. A host can also run the verification without showing any pane.
 //
-// Every verification books the wage bases that are wrong. Wrong taxes are booked only in correction mode (see
-// EmployeeInit).
+// Every verification books the wage bases that are wrong. Wrong taxes are
+// booked only in correction mode (see EmployeeInit), which first asks whether an employee's present setup holds for the
+// whole year if the paychecks show another one.
 #include "api.h"
 #include "wizards/applywizarddata.h"
 #include "wizards/checkupresults.h"
@@ -69,6 +70,8 @@ public:
     struct LeftOver {
         std::vector<std::string> notCorrected; // an adjustment could not be recorded
         std::vector<std::string> notChecked;   // a tax could not be computed
+        std::vector<std::string> setupUnclear; // an exemption or a local tax contradicts this year's paychecks
+        std::vector<std::string> rateUnclear;  // pay was taken back after the rate of its tax had changed
     };
     LeftOver GetLeftOver() const;
 
@@ -154,5 +157,6 @@ private:
                                   std::int32_t& largest);
     bool VerifyEmpRemainingQtrAmounts(std::string& description, bool includeCurrent, DateType32 quarterStart,
                                       DateType32 yearEnd, std::int32_t& largest);
+    void AskAboutUnclearTaxes();
     bool VerifyPeriod(std::string& description, DateType32 first, DateType32 last, std::int32_t& largest);
 };
