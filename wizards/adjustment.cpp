@@ -5,6 +5,7 @@
 #include "host/hostbase/writelockguard.h"
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/storehost/failedreads.h"
+#include "host/storehost/transactionguards.h"
 #include "wizards/verifstate.h"
 
 #include <algorithm>
@@ -39,15 +40,19 @@ DateType32 CVfyAdjustment::DateFor(DateType32 first, DateType32 last) {
     return std::max(first, std::min(last, VerifState::s_today));
 }
 
-bool CVfyAdjustment::Record(const CPayrollEmployee& employee) const try {
+bool CVfyAdjustment::Record(const CVfyEmpAmts& year) const try {
     const ReadWatch reads;
     const TEditHolder edit(AllocTEdit()); // freeing it releases its locks
-    CPayrollEmployee payee(employee.GetRecNum());
+    CPayrollEmployee payee(year.GetEmployee().GetRecNum());
     if (!edit || !payee.IsValid() || !Fill(edit.get(), *this, payee)) return false;
     const WriteLockGuard lock(payee);
     TEditObjIDsTag context;
-    return lock && PreValidateTrans(edit.get(), context) >= 0 && TEditGetInternalLocks(edit.get()) &&
-           PostValidateTrans(edit.get(), context) >= 0 && !reads.Failed() && edit->GetTrans()->Record(edit.get());
+    if (!lock || PreValidateTrans(edit.get(), context) < 0 || !TEditGetInternalLocks(edit.get()) ||
+        PostValidateTrans(edit.get(), context) < 0)
+        return false;
+    RollbackOnExit booking; // the employee's lock does not keep others from voiding a paycheck
+    return booking && year.IsYearAsLoaded() && !reads.Failed() && edit->GetTrans()->Record(edit.get()) &&
+           booking.Commit();
 } catch (const StoreError& error) {
     ReportFailedRead(error);
     return false;

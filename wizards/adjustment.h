@@ -15,7 +15,8 @@ struct CVfyAdjustment {
     // The last day of the period, but not after today; the first day of a period that has not begun.
     static DateType32 DateFor(DateType32 first, DateType32 last);
 
-    bool Record(const CPayrollEmployee& employee) const; // all lines or none
+    // Records all lines or none; none if the employee's year has changed since it was loaded.
+    bool Record(const CVfyEmpAmts& year) const;
     void WriteToLog(const CPayrollEmployee& employee) const;
 
     Kind kind = Kind::Taxes;

@@ -102,6 +102,8 @@ public:
                                      CheckupStartMode mode);
     // Records the adjustment and adds it to the amounts. Returns true also if it has no lines.
     bool FinishLiabAdjust(const CVfyAdjustment& adjustment);
+    // Whether the company file still holds the employee's year as it was loaded, with what this object has booked.
+    bool IsYearAsLoaded() const;
 
     // --- wage bases (wagebase.cpp)
     // Corrects each period that begins in the range, for all taxes or for `onlyItem`. Returns the number of

@@ -10,6 +10,7 @@
 #include "wizards/expectation.h"
 #include "wizards/itemtests.h"
 #include "wizards/verifstate.h"
+#include "wizards/yearlines.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -141,7 +142,7 @@ void CVfyEmpAmts::StoreResult(CVfyPayItemAmts& record, const CVfyResult& result,
 
 bool CVfyEmpAmts::FinishLiabAdjust(const CVfyAdjustment& adjustment) {
     if (adjustment.lines.empty()) return true;
-    if (!adjustment.Record(m_employee)) {
+    if (!adjustment.Record(*this)) {
         Log::Error("The checkup could not record an adjustment for employee %d.", m_employee.GetRecNum());
         m_failedCorrection = true;
         return false;
@@ -155,4 +156,23 @@ bool CVfyEmpAmts::FinishLiabAdjust(const CVfyAdjustment& adjustment) {
                     .isAdjustment = true});
     }
     return true;
+}
+
+bool CVfyEmpAmts::IsYearAsLoaded() const {
+    CVfyEmpAmts stored = *this;
+    for (auto& [index, record] : stored.m_items) {
+        for (CVfyPeriod& period : record.periods)
+            period.amount = period.quantity = period.wageBase = period.income = {};
+    }
+    DQEWrapper lines =
+        SelectYearLines(BeginningOfYear(VerifState::s_today), EndOfYear(VerifState::s_today), m_employee.GetRecNum());
+    if (!lines.DoQuery().Succeeded()) return false;
+    for (bool row = lines.First(); row; row = lines.Next()) stored.AddAmounts(ReadYearLine(lines));
+
+    const auto isSamePeriod = [](const CVfyPeriod& a, const CVfyPeriod& b) {
+        return a.amount == b.amount && a.quantity == b.quantity && a.wageBase == b.wageBase && a.income == b.income;
+    };
+    return std::ranges::equal(m_items, stored.m_items, [&](const auto& a, const auto& b) {
+        return std::ranges::equal(a.second.periods, b.second.periods, isSamePeriod);
+    });
 }

@@ -2,10 +2,7 @@
 #include "wizards/paydiag.h"
 
 #include "host/corekit/log.h"
-#include "host/hostbase/clocktime.h"
-#include "host/hostbase/query.h"
 #include "host/hostbase/working.h"
-#include "host/journalengine/views.h"
 #include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
 #include "resources/texts/mainworking.h"
@@ -14,68 +11,21 @@
 #include "wizards/empamounts.h"
 #include "wizards/signuphelpers.h"
 #include "wizards/verifstate.h"
+#include "wizards/yearlines.h"
 
 #include <algorithm>
 #include <optional>
 
 namespace {
 
-enum LineColumn : std::int32_t {
-    Item,
-    Employee,
-    Date,
-    Amount,
-    WageBase,
-    Income,
-    View,
-    QuantityState,
-    Quantity,
-    Hours,
-    AmountState,
-};
-
-// A void paycheck has no amounts, but its lines would still count as a stay in their states.
-DQEWrapper LinesByDate(DateType32 from, DateType32 to, std::int32_t employee) {
-    DQEWrapper query;
-    query.SetNesting(false);
-    query.SetTrans(RowKind::AdjustmentLines);
-    query.SetTrans(RowKind::PaycheckLines);
-    for (const ColumnId column :
-         {Col::PayItem, Col::Employee, Col::EffectiveDate, Col::Amount, Col::WageBase, Col::IncomeSubjectToTax,
-          Col::View, Col::QuantityState, Col::Quantity, Col::Hours, Col::AmountState}) {
-        query.SetSelect(column);
-    }
-    query.SetStatement(Col::EffectiveDate, SelectOp::AtLeast, from);
-    query.SetStatement(Col::EffectiveDate, SelectOp::AtMost, to);
-    query.SetStatement(Col::PayItem, SelectOp::NotEqual, 0);
-    query.SetStatement(Col::Employee, employee > 0 ? SelectOp::Equal : SelectOp::NotEqual, std::max(employee, 0));
-    query.SetStatement(Col::CompanyPaidHalf, SelectOp::NotEqual, MinorHalf);
-    query.SetStatement(Col::IsVoid, SelectOp::Equal, 0);
-    query.SetSorting(Col::EffectiveDate, DQE::Ascending);
-    return query;
-}
-
-bool IsAdjustment(const DQEWrapper& row) { return row.GetInt(View) == TVIEW_LIABADJUST; }
-
-CVfyLine LineOf(const DQEWrapper& row) {
-    const Util::TString hours = row.GetText(Hours);
-    return {.date = row.GetDateType(Date),
-            .item = row.GetListElementIDType(Item),
-            .amount = row.GetBalType(Amount, AmountState),
-            .quantity = hours.IsEmpty() ? row.GetBalType(Quantity, QuantityState) : TimeType2BalType(DMTimeType(hours)),
-            .wageBase = row.GetBalType(WageBase, DQE::NoStateColumn),
-            .income = row.GetBalType(Income, DQE::NoStateColumn),
-            .isAdjustment = IsAdjustment(row)};
-}
-
-void TrackStateOf(const DQEWrapper& row, CVfyEmpAmts& amounts) {
-    const CVfyPayItemAmts* const record = amounts.GetRecord(row.GetListElementIDType(Item));
+void TrackStateOf(const CVfyLine& line, CVfyEmpAmts& amounts) {
+    const CVfyPayItemAmts* const record = amounts.GetRecord(line.item);
     if (!record || !record->item->IsTax()) return;
     const CCPayItem& tax = *record->item;
     if (tax.GetPayItemType() == StateWithholdingItem) {
-        amounts.TrackWithholdingState(tax.GetState(), row.GetDateType(Date));
+        amounts.TrackWithholdingState(tax.GetState(), line.date);
     } else if (tax.GetPayItemType() != FederalTaxItem) {
-        amounts.TrackWorkedState(tax.GetState(), row.GetDateType(Date));
+        amounts.TrackWorkedState(tax.GetState(), line.date);
     }
 }
 
@@ -115,23 +65,23 @@ bool CWizPayDiag::AddEmpAmounts(DateType32 from, DateType32 to, std::int32_t emp
     const std::optional<CVfyEmpAmts::PayItems> items = CVfyEmpAmts::ReadPayItems();
     const ReadWatch reads;
     for (CVfyEmpAmts& amounts : m_amounts) amounts.Init(items.value_or(CVfyEmpAmts::PayItems()));
-    DQEWrapper lines = LinesByDate(from, to, employee);
+    DQEWrapper lines = SelectYearLines(from, to, employee);
     if (!items || reads.Failed() || !lines.DoQuery().Succeeded()) return false;
 
     const auto forEachLine = [&](bool adjustments, auto use) {
         for (bool row = lines.First(); row; row = lines.Next()) {
-            if (IsAdjustment(lines) != adjustments) continue;
-            if (CVfyEmpAmts* amounts = GetEmployeeAmountsByID(lines.GetListElementIDType(Employee))) use(*amounts);
+            if (IsAdjustmentLine(lines) != adjustments) continue;
+            if (CVfyEmpAmts* amounts = GetEmployeeAmountsByID(EmployeeOfLine(lines))) use(*amounts);
         }
     };
     // The periods must be final before any amount is added.
-    forEachLine(false, [&](CVfyEmpAmts& amounts) { TrackStateOf(lines, amounts); });
+    forEachLine(false, [&](CVfyEmpAmts& amounts) { TrackStateOf(ReadYearLine(lines), amounts); });
     for (CVfyEmpAmts& amounts : m_amounts) {
         amounts.TrackCurrentStates();
         amounts.MarkPeriodsForRecalculation();
     }
     for (const bool adjustments : {false, true})
-        forEachLine(adjustments, [&](CVfyEmpAmts& amounts) { amounts.AddAmounts(LineOf(lines)); });
+        forEachLine(adjustments, [&](CVfyEmpAmts& amounts) { amounts.AddAmounts(ReadYearLine(lines)); });
     return true;
 }
 

@@ -386,6 +386,27 @@ TEST_F(Verification, WhatIsNotRecordedIsNeitherLoggedNorLeftHalfDone) {
     EXPECT_EQ(Booked().size(), 2u);
 }
 
+TEST_F(Verification, AYearThatAnotherUserChangesDuringTheRunIsNotCorrected) {
+    Pay(ann, 2, 15, 1'000'00, {{socialSecurity, -60'00, 900'00}, {socialSecurityCompany, 62'00, 1'000'00}});
+    const std::uint32_t paycheck =
+        Pay(ann, 3, 15, 1'000'00, {{socialSecurity, -62'00, 1'000'00}, {socialSecurityCompany, 62'00, 1'000'00}});
+    CWizPayDiag wizard;
+    ASSERT_TRUE(wizard.PayDiagInit() && wizard.EmployeeInit(true, nullptr, nullptr, false));
+    desk.CancelWorkAt(1); // the run loads the amounts and corrects nothing
+    ASSERT_FALSE(wizard.VerifyEmpTrans(wizard.GetToday(), true, CWizPayDiag::allEmployees, true));
+    CVfyEmpAmts& amounts = *wizard.GetEmployeeAmountsByID(ann);
+    const DateType32 first(1, 1, year), last(3, 31, year);
+    EXPECT_EQ(amounts.CreateWageBaseTransForPeriods(first, last, text::CheckupAdjustmentMemo.entry), 1);
+    EXPECT_THAT(Booked(), ElementsAre("3/31 Social Security Employee: 0 / 10000 / 0"));
+
+    RunSql("UPDATE trans SET isVoid = 1 WHERE rec = ?", paycheck);
+    std::string message;
+    std::int16_t problem = 0;
+    amounts.VerifyPeriodAmounts(message, first, last, problem, CheckupStartMode::AllPeriods);
+    EXPECT_THAT(Booked(), IsEmpty());
+    EXPECT_THAT(wizard.GetLeftOver().notCorrected, ElementsAre("Ann"));
+}
+
 TEST_F(Verification, AFailedReadOrACancelIsNoCompletedRun) {
     PayShort(ann, 2, 5'00);
     PayShort(ann, 7, 5'00);
