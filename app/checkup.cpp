@@ -13,14 +13,13 @@
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/taxtable.h"
 #include "resources/forms.h"
-#include "service/servicestates.h"
+#include "service/psdates.h"
 #include "wizards/paydiag.h"
 #include "wizards/verifcallbacks.h"
 
 #include <cstdio>
 #include <iostream>
 #include <memory>
-#include <utility>
 
 namespace {
 
@@ -100,33 +99,44 @@ std::int32_t NewestAdjustmentLine() {
     return rows::Run(lines) ? lines.GetInt(0) : 0;
 }
 
+using WageBases = std::vector<CWizPayDiag::WageBaseDifference>;
+
 // Each of the wizard's verifications books wage bases and keeps no log, so they are read from the company file.
-void PrintWageBasesBookedAfter(std::int32_t line) {
+WageBases WageBasesBookedAfter(std::int32_t line) {
     enum Column : std::int32_t { Employee, Date, Item, WageBase, Income };
-    constexpr char row[] = "  %-24s %-8s %-31s %12s %15s\n";
     DQEWrapper lines =
         rows::Select(RowKind::AdjustmentLines,
                      {Col::Employee, Col::EffectiveDate, Col::PayItem, Col::WageBase, Col::IncomeSubjectToTax});
     lines.SetStatement(Col::Line, SelectOp::Greater, line);
     lines.SetStatement(Col::CompanyPaidHalf, SelectOp::NotEqual, MinorHalf);
-    bool first = true;
+    WageBases booked;
     for (bool found = rows::Run(lines); found; found = lines.Next()) {
         const BalType wageBase = lines.GetBalType(WageBase, DQE::NoStateColumn);
         const BalType income = lines.GetBalType(Income, DQE::NoStateColumn);
         if (!wageBase.IsNonZero() && !income.IsNonZero()) continue;
-        if (std::exchange(first, false)) {
-            std::printf("\nThese adjustments were booked to correct wage bases:\n");
-            std::printf(row, "employee", "quarter", "tax", "wage base", "taxable income");
-        }
-        std::printf(
-            row, CName(lines.GetInt(Employee)).GetName().c_str(),
-            std::to_string(DateToQuarter(lines.GetDateType(Date)) % quarters + 1).c_str(),
-            CCPayItem(lines.GetInt(Item)).GetName().c_str(), Money2Str(wageBase).c_str(), Money2Str(income).c_str());
+        booked.push_back({CName(lines.GetInt(Employee)).GetName().str(), lines.GetDateType(Date),
+                          CCPayItem(lines.GetInt(Item)).GetName().str(), wageBase, income});
+    }
+    return booked;
+}
+
+void PrintWageBases(const char* heading, const WageBases& wageBases) {
+    constexpr char row[] = "  %-24s %-8s %-31s %12s %15s\n";
+    if (wageBases.empty()) return;
+    std::printf("\n%s\n", heading);
+    std::printf(row, "employee", "quarter", "tax", "wage base", "taxable income");
+    for (const auto& one : wageBases) {
+        std::printf(row, one.employee.c_str(), std::to_string(DateToQuarter(one.date) % quarters + 1).c_str(),
+                    one.tax.c_str(), Money2Str(one.wageBase).c_str(), Money2Str(one.income).c_str());
     }
 }
 
+void PrintBookedWageBases(std::int32_t newestLineBefore) {
+    PrintWageBases("These adjustments were booked to correct wage bases:", WageBasesBookedAfter(newestLineBefore));
+}
+
 void PrintRemedy(const std::string& company) {
-    if (TaxServiceIsActive()) {
+    if (DateSubjectToTaxService(CVfyWizBase::GetToday())) {
         std::cout << "\nThe tax service files these taxes. Ask the payroll service to correct them.\n";
     } else {
         std::cout << "\n./run correct " << company << " books these differences.\n";
@@ -145,16 +155,18 @@ int RunCheckup(const Arguments& arguments) {
         std::cout << "Nobody is there to answer, so the taxes are checked without the wizard.\n";
     } else if (!ShowWizard()) {
         std::cout << "The checkup was left before it had checked the taxes.\n";
-        PrintWageBasesBookedAfter(newestLine);
+        PrintBookedWageBases(newestLine);
         return 0;
     }
     const Results results = VerifyByQuarter();
     const auto& verification = *static_cast<const CWizPayDiag*>(results.get());
-    PrintWageBasesBookedAfter(newestLine);
+    PrintBookedWageBases(newestLine);
+    const WageBases notBooked = verification.GetUnbookedWageBases();
+    PrintWageBases("These changes would correct wage bases:", notBooked);
     const std::vector<Difference> differences = DifferencesIn(results);
     PrintDifferences(differences);
     const bool leftOver = PrintLeftOver(verification);
-    if (!differences.empty()) {
+    if (!differences.empty() || !notBooked.empty()) {
         PrintRemedy(company);
     } else if (Terminal().HasShownPane(form::Checkup::OtherProblemPane)) { // the wizard adds the earlier quarters up
         std::cout

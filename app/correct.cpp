@@ -6,7 +6,7 @@
 #include "app/terminaldesk.h"
 #include "host/filingbridge/payrolllock.h"
 #include "host/storehost/companyfile.h"
-#include "service/servicestates.h"
+#include "service/psdates.h"
 #include "wizards/paydiag.h"
 
 #include <iostream>
@@ -50,8 +50,8 @@ int CorrectTaxes(const Arguments& arguments) {
     RequireReadableService();
     VXPLock lock;
     if (!lock.LockFeature(nullptr, true)) return 1;
-    if (TaxServiceIsActive()) { // adjustments are never sent, so the service's figures would differ
-        throw std::runtime_error("The tax service pays and files this company's taxes, so they cannot be corrected "
+    if (DateSubjectToTaxService(GetSystemDate())) { // adjustments are never sent, so the service's figures would differ
+        throw std::runtime_error("The tax service pays and files this year's taxes, so they cannot be corrected "
                                  "here. Ask the payroll service to correct them.");
     }
 

@@ -68,7 +68,9 @@ std::optional<CVfyEmpAmts::PayItems> CVfyEmpAmts::ReadPayItems() {
     });
 }
 
-void CVfyEmpAmts::Init(const PayItems& items) {
+void CVfyEmpAmts::Init(const PayItems& items, bool books) {
+    m_books = books;
+    m_unbooked.clear();
     m_employee.SetRecNum(m_employee.GetRecNum()); // the wizard's panes may have changed the employee
     m_withholdingStates = m_workedStates = {};
     m_firstDate = m_lastDate = DateType32();

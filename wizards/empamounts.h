@@ -47,6 +47,13 @@ struct CVfyPeriod {
     bool recalculate = false; // the period's wages are subject to this tax
 };
 
+// A wage base that is wrong, but was not corrected.
+struct CVfyUnbooked {
+    DateType32 date;
+    std::shared_ptr<const CCPayItem> item;
+    CVfyTaxAmounts change;
+};
+
 // Why a tax was not verified.
 enum class CVfyUnchecked : std::uint8_t { NotComputed, SetupUnclear, RateUnclear };
 
@@ -82,7 +89,8 @@ public:
 
     // --- loading (empamounts.cpp), in this order
     static std::optional<PayItems> ReadPayItems(); // in list order; nullopt if the list cannot be read
-    void Init(const PayItems& items);              // empties the amounts and the results
+    // Empties the amounts and the results. Without `books`, wrong wage bases are only listed.
+    void Init(const PayItems& items, bool books);
     // The states of the tax lines, in date order. A change of state starts a new period.
     void TrackWithholdingState(StateType state, DateType32 date);
     void TrackWorkedState(StateType state, DateType32 date);
@@ -137,6 +145,7 @@ public:
     bool HasCurrentProblem() const { return m_currentProblem; }
     bool HasProblemInQuarter(std::int32_t quarter) const;
     bool HasFailedCorrection() const { return m_failedCorrection; } // an adjustment could not be recorded
+    const std::vector<CVfyUnbooked>& GetUnbooked() const { return m_unbooked; }
     bool HasUncheckedTax(CVfyUnchecked reason) const { return m_unchecked.contains(reason); }
 
 private:
@@ -176,6 +185,8 @@ private:
     StateTracker m_withholdingStates, m_workedStates;
     DateType32 m_firstDate, m_lastDate; // of the lines; zero without any
 
+    bool m_books = true;
+    std::vector<CVfyUnbooked> m_unbooked;
     bool m_failedCorrection = false;
     std::set<CVfyUnchecked> m_unchecked;
     bool m_priorProblem = false;

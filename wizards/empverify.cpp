@@ -142,20 +142,23 @@ void CVfyEmpAmts::StoreResult(CVfyPayItemAmts& record, const CVfyResult& result,
 
 bool CVfyEmpAmts::FinishLiabAdjust(const CVfyAdjustment& adjustment) {
     if (adjustment.lines.empty()) return true;
-    if (!adjustment.Record(*this)) {
+    const bool listsOnly = !m_books && adjustment.kind == CVfyAdjustment::Kind::WageBases;
+    if (!listsOnly && (!m_books || !adjustment.Record(*this))) {
         Log::Error("The checkup could not record an adjustment for employee %d.", m_employee.GetRecNum());
         m_failedCorrection = true;
         return false;
     }
     for (const auto& [item, change] : adjustment.lines) {
+        const std::int32_t index = EdListGetIndexPosition(*item);
+        if (listsOnly) m_unbooked.push_back({adjustment.date, m_items.at(index).item, change});
         AddAmounts({.date = adjustment.date,
-                    .item = EdListGetIndexPosition(*item),
+                    .item = index,
                     .amount = IsCompanyPaid(*item) ? change.tax : -change.tax,
                     .wageBase = change.wageBase,
                     .income = change.income,
                     .isAdjustment = true});
     }
-    return true;
+    return !listsOnly;
 }
 
 bool CVfyEmpAmts::IsYearAsLoaded() const {

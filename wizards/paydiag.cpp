@@ -188,6 +188,9 @@ bool CWizPayDiag::VerifyAllAndWarn() {
     if (!left.notChecked.empty() || !left.notCorrected.empty()) WarnMsgO({HERE}, text::CheckupIncomplete);
     WarnOfEmployees(text::SetupUnclear, left.setupUnclear);
     WarnOfEmployees(text::RefundRateUnclear, left.rateUnclear);
+    std::set<std::string> withWrongWageBases;
+    for (const WageBaseDifference& one : GetUnbookedWageBases()) withWrongWageBases.insert(one.employee);
+    WarnOfEmployees(text::WageBasesNotCorrected, {withWrongWageBases.begin(), withWrongWageBases.end()});
     return true;
 }
 

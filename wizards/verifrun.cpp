@@ -7,6 +7,7 @@
 #include "host/wageassets/resources.h"
 #include "resources/texts/mainworking.h"
 #include "resources/texts/service.h"
+#include "service/psdates.h"
 #include "wizards/applywizarddata.h"
 #include "wizards/empamounts.h"
 #include "wizards/signuphelpers.h"
@@ -64,7 +65,8 @@ bool CWizPayDiag::VerifyEmpTrans(DateType32 asOf, bool includeCurrent, std::int3
 bool CWizPayDiag::AddEmpAmounts(DateType32 from, DateType32 to, std::int32_t employee) {
     const std::optional<CVfyEmpAmts::PayItems> items = CVfyEmpAmts::ReadPayItems();
     const ReadWatch reads;
-    for (CVfyEmpAmts& amounts : m_amounts) amounts.Init(items.value_or(CVfyEmpAmts::PayItems()));
+    const bool books = !DateSubjectToTaxService(GetToday()); // the service never receives adjustments
+    for (CVfyEmpAmts& amounts : m_amounts) amounts.Init(items.value_or(CVfyEmpAmts::PayItems()), books);
     DQEWrapper lines = SelectYearLines(from, to, employee);
     if (!items || reads.Failed() || !lines.DoQuery().Succeeded()) return false;
 
@@ -141,4 +143,15 @@ CWizPayDiag::LeftOver CWizPayDiag::GetLeftOver() const {
         if (amounts.HasUncheckedTax(CVfyUnchecked::RateUnclear)) left.rateUnclear.push_back(name);
     }
     return left;
+}
+
+std::vector<CWizPayDiag::WageBaseDifference> CWizPayDiag::GetUnbookedWageBases() const {
+    std::vector<WageBaseDifference> differences;
+    for (const CVfyEmpAmts& amounts : m_amounts) {
+        for (const CVfyUnbooked& one : amounts.GetUnbooked()) {
+            differences.push_back({amounts.GetEmployee().GetName().str(), one.date, one.item->GetName().str(),
+                                   one.change.wageBase, one.change.income});
+        }
+    }
+    return differences;
 }

@@ -2,7 +2,7 @@
 // The payroll checkup: a wizard that reviews the payroll setup and verifies the taxes of the current year. In tax-only
 // mode it shows just the verification. A host can also run the verification without showing any pane.
 //
-// Every verification books the wage bases that are wrong. Wrong taxes are
+// Every verification books the wage bases that are wrong, unless the tax service handles the year. Wrong taxes are
 // booked only in correction mode (see EmployeeInit), which first asks whether an employee's present setup holds for the
 // whole year if the paychecks show another one.
 #include "api.h"
@@ -74,6 +74,15 @@ public:
         std::vector<std::string> rateUnclear;  // pay was taken back after the rate of its tax had changed
     };
     LeftOver GetLeftOver() const;
+    // What the recorded wage bases of a tax lack. The last run has not booked these, because the tax service handles
+    // the year and never receives adjustments.
+    struct WageBaseDifference {
+        std::string employee;
+        DateType32 date; // in the quarter that it belongs to
+        std::string tax;
+        BalType wageBase, income;
+    };
+    std::vector<WageBaseDifference> GetUnbookedWageBases() const;
 
     // --- the order of the panes (checkuppanes.cpp)
     bool OnNext(std::int16_t pane, std::int16_t& next) override;

@@ -5,9 +5,11 @@ namespace {
 
 class CheckupStep : public ProgramTest {
 public:
-    Outcome Walk(const std::string& outcomePane) const {
-        return Pipe({"checkup"}, "pane 20002\nnext\npane 19963\nnext\npane 19990\nnext\npane " + outcomePane +
-                                     "\nnext\npane 20015\nfinish\n");
+    // `box` is the line for a box that every verification shows.
+    Outcome Walk(const std::string& outcomePane, const std::string& company = "bakery",
+                 const std::string& box = "") const {
+        return Pipe({"checkup", company}, "pane 20002\nnext\npane 19963\nnext\n" + box + "pane 19990\nnext\npane " +
+                                              outcomePane + "\nnext\npane 20015\nfinish\n" + box);
     }
     // Returns a subquery for her first ("min") or last ("max") such line of this year's paychecks.
     static std::string MedicareLineOfRosa(const std::string& end) {
@@ -43,14 +45,29 @@ TEST_F(CheckupStep, FindsNothingAfterANewPayrollAndANewTaxTable) {
     EXPECT_EQ(Transactions(), transactions);
 }
 
-TEST_F(CheckupStep, SaysWhatItBookedAndWhatItCouldNotCheck) {
-    ASSERT_EQ(Run({"show"}).code, 0);
-    Sql("UPDATE line SET wageBase = wageBase + 1 WHERE rec = " + MedicareLineOfRosa("max"));
-    const Outcome booked = Walk("20003"); // the wizard books it, not the verification after it
-    EXPECT_TRUE(booked.code == 0 && booked.Has("to correct wage bases:\n")) << booked.text;
-    EXPECT_TRUE(booked.Has("  1        Medicare Employee ") && booked.Count(" -0.01 ") == 1) << booked.text;
-    EXPECT_FALSE(Run({"checkup"}).Has("wage bases"));
+TEST_F(CheckupStep, BooksWageBasesUnlessTheTaxServiceFilesTheYear) {
+    constexpr char wrong[] = "UPDATE line SET wageBase = wageBase + 1 WHERE rec = ";
+    ASSERT_EQ(Run({"show"}).code + Run({"show", "garage"}).code, 0);
+    Sql(wrong + MedicareLineOfRosa("max"));
+    const std::string transactions = Transactions();
+    for (const Outcome& listed : {Walk("20003", "bakery", "box 10175/0\n"), Run({"checkup"})}) {
+        EXPECT_TRUE(listed.code == 0 && listed.Has("would correct wage bases:\n")) << listed.text;
+        EXPECT_TRUE(listed.Has("  1        Medicare Employee ") && listed.Count(" -0.01 ") == 1) << listed.text;
+        EXPECT_TRUE(listed.Has("Ask the payroll service") && !listed.Has("booked")) << listed.text;
+    }
+    EXPECT_EQ(Transactions(), transactions);
 
+    Sql(wrong + std::string("(SELECT max(l.rec) FROM line l JOIN pay_item i ON i.rec = l.payItem "
+                            "WHERE i.name = 'Medicare Employee' AND l.employee IS NOT NULL)"),
+        "garage");
+    const Outcome booked = Walk("20003", "garage"); // the wizard books it, not the verification after it
+    EXPECT_TRUE(booked.code == 0 && booked.Has("booked to correct wage bases:\n")) << booked.text;
+    EXPECT_TRUE(booked.Has("  1        Medicare Employee ") && booked.Count(" -0.01 ") == 1) << booked.text;
+    EXPECT_FALSE(Run({"checkup", "garage"}).Has("wage bases"));
+}
+
+TEST_F(CheckupStep, NamesThoseWhoseTaxesItCouldNotCheck) {
+    ASSERT_EQ(Run({"show"}).code, 0);
     CompanyFile::Open(state + "/bakery.company");
     CCPayItem unemployment = Named<CCPayItem>("NY - Unemployment Company");
     unemployment.SetDefaultAmount({});

@@ -1,12 +1,15 @@
 // Finding and correcting wrong taxes and wage bases.
 #include "app/host/taxrules.h"
 #include "app/host/wholefile.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/hostbase/clocktime.h"
 #include "host/journalengine/faults.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 #include "host/wagecalc/payrolltaxengine.h"
 #include "host/windows/html.h"
 #include "resources/texts/service.h"
+#include "tests/fixture/service.h"
 #include "tests/wizards/taxyear.h"
 #include "wizards/empamounts.h"
 #include "wizards/verifcallbacks.h"
@@ -405,6 +408,29 @@ TEST_F(Verification, AYearThatAnotherUserChangesDuringTheRunIsNotCorrected) {
     amounts.VerifyPeriodAmounts(message, first, last, problem, CheckupStartMode::AllPeriods);
     EXPECT_THAT(Booked(), IsEmpty());
     EXPECT_THAT(wizard.GetLeftOver().notCorrected, ElementsAre("Ann"));
+}
+
+TEST_F(Verification, NothingIsBookedInAYearThatTheTaxServiceHandles) {
+    Pay(ann, 7, 15, 1'000'00, {{socialSecurity, -62'00, 900'00}, {socialSecurityCompany, 62'00, 1'000'00}});
+    const auto activateIn = [](std::int32_t since) {
+        SetFeatureStatus(FeatureTFP);
+        GetPPayrollDynPrefs()->SetWendraDtActive(DateToDateAndTime({1, 1, since}, 12, 0, 0));
+    };
+    activateIn(year);
+    CWizPayDiag wizard;
+    ASSERT_TRUE(wizard.PayDiagInit() && wizard.EmployeeInit(false, nullptr, nullptr, false));
+    for (std::int32_t run = 0; run < 2; ++run) {
+        ASSERT_TRUE(wizard.VerifyEmpTrans(wizard.GetToday(), true, CWizPayDiag::allEmployees, true));
+        EXPECT_EQ(wizard.GetWageBaseAdjustmentCount(), 0);
+        ASSERT_EQ(wizard.GetUnbookedWageBases().size(), 1u);
+        EXPECT_EQ(wizard.GetUnbookedWageBases()[0].wageBase, BalFromCents(100'00));
+    }
+    EXPECT_THAT(Booked(), IsEmpty());
+
+    activateIn(year + 1);
+    ASSERT_TRUE(wizard.VerifyEmpTrans(wizard.GetToday(), true, CWizPayDiag::allEmployees, true));
+    EXPECT_THAT(Booked(), ElementsAre("8/20 Social Security Employee: 0 / 10000 / 0"));
+    EXPECT_THAT(wizard.GetUnbookedWageBases(), IsEmpty());
 }
 
 TEST_F(Verification, AFailedReadOrACancelIsNoCompletedRun) {
