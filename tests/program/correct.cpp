@@ -67,6 +67,21 @@ TEST_F(Correct, ReportsAnEmployeeWhomAnotherUserHasLocked) {
     EXPECT_TRUE(Run({"correct", "garage"}).Has("Medicare Employee | 0.01"));
 }
 
+TEST_F(Correct, AsksBeforeItAppliesAnExemptionToTheWholeYear) {
+    CPayrollEmployee exempt = WithholdLess(0, true);
+    exempt.SetSubjectToMCARE(0);
+    ASSERT_TRUE(exempt.WriteToDisk(WriteChanged));
+    const std::string name = exempt.GetName().str(), question = "box 10175/0\n";
+    for (const Outcome& left : {Run({"correct", "garage"}), Pipe({"correct", "garage"}, question + "no\n")}) {
+        EXPECT_TRUE(left.code == 1 && left.Has("Not fully checked: " + name)) << left.text;
+        EXPECT_TRUE(left.Has("does not match this year's paychecks") && left.Has("No adjustments were made."))
+            << left.text;
+    }
+    const Outcome applied = Pipe({"correct", "garage"}, question + "yes\n");
+    EXPECT_TRUE(applied.code == 0 && applied.Has("\nMedicare Employee | -")) << applied.text;
+    EXPECT_TRUE(Run({"correct", "garage"}).Has("No adjustments were made."));
+}
+
 TEST_F(Correct, BooksNothingWhenTheLogDoesNotFitOnTheDisk) {
     WithholdLess(101, false);
     const std::int64_t before = CountTransactions();

@@ -13,7 +13,8 @@ class Year : public TaxYearTest {
 public:
     Year() {
         std::vector<TaxLaw> laws = Laws();
-        laws.push_back({.law = 301, .category = StateWithholdingTax, .jurisdiction = newYork});
+        laws.push_back(
+            {.law = 301, .category = StateWithholdingTax, .jurisdiction = newYork, .payer = TaxLaw::EmployeePays});
         laws.push_back({.law = 304,
                         .category = OtherTax,
                         .jurisdiction = newYork,
