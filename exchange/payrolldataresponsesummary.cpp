@@ -37,7 +37,7 @@ void CPayrollDataResponseSummary::SetResponse(OEPayrollRs* payroll, OETaxService
             const OETxLine& line = *transaction.GetTxLine(number);
             const OEString account = line.GetAccountName();
             CCPayItem item;
-            if (GetPayItemFromOfxTxLine(&line, item))
+            if (GetPayItemFromOfxTxLine(transaction, &line, item))
                 (item.IsDirDep() ? m_directDeposit : m_taxes).Add(line.GetAmount());
             else if (!account.IsEmpty() && account.View() == feeAccount) m_serviceFee.Add(line.GetAmount());
             else if (!account.IsEmpty() && account.View() == excessAccount) m_excessTaxFunds.Add(line.GetAmount());

@@ -70,8 +70,9 @@ bool LockOfxPayrollTxRecords(const OEPayrollTx* transaction, EdListInternalLockL
     for (std::uint32_t i = 0; i < transaction->GetNumTxLine(); ++i) {
         const OETxLine* const line = transaction->GetTxLine(i);
         CCPayItem item;
-        const bool locked = GetPayItemFromOfxTxLine(line, item) ? LockPayItemAccounts(item, records)
-                                                                : LockNamedAccount(line->GetAccountName(), records);
+        const bool locked = GetPayItemFromOfxTxLine(*transaction, line, item)
+                                ? LockPayItemAccounts(item, records)
+                                : LockNamedAccount(line->GetAccountName(), records);
         if (!locked || reads.Failed()) return false;
     }
     return true;

@@ -127,7 +127,7 @@ void FillLineClass(const OETxLine& from, TargType& line) {
 bool OfxPayrollTxFillVXTxLine(const OEPayrollTx& transaction, const OETxLine& from, Part part, bool useItemAccounts,
                               TargType& line) {
     CCPayItem item;
-    GetPayItemFromOfxTxLine(&from, item);
+    GetPayItemFromOfxTxLine(transaction, &from, item);
     line.SetPayItem(item);
     if (part == Part::Major) line.SetMajorPayItem(1);
     if (part == Part::Minor) line.SetMinorPayItem(1);
@@ -179,7 +179,7 @@ bool FillLines(const OEPayrollTx& from, bool useItemAccounts, TransTag& trans) {
         for (std::uint32_t i = 0; i < from.GetNumTxLine(); ++i) {
             const OETxLine& line = *from.GetTxLine(i);
             CCPayItem item;
-            if (GetPayItemFromOfxTxLine(&line, item) != ofItems) continue;
+            if (GetPayItemFromOfxTxLine(from, &line, item) != ofItems) continue;
             const bool added = ofItems ? OfxPayrollTxAddVXPayItemTargets(from, line, item, useItemAccounts, trans)
                                        : OfxPayrollTxFillVXTxLine(from, line, Part::Whole, false, trans.AddTarget());
             if (!added) return false;

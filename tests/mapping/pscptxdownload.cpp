@@ -22,6 +22,7 @@
 #include "resources/forms.h"
 #include "service/psidqueries.h"
 #include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
 #include "tests/mapping/failedreads.h"
 #include "tests/mapping/sent.h"
 
@@ -306,6 +307,23 @@ TEST_F(Withdrawal, IsBookedWholeOrNotAtAll) {
     Refuse(StoreOperation::Write, {.table = "LocalNextPayrollTxID"});
     EXPECT_FALSE(Apply(*Response()));
     EXPECT_EQ(Transactions("1").size(), before);
+}
+
+// A restored backup may lack the ID of the direct-deposit item.
+TEST_F(Withdrawal, WithoutTheTaxServiceHasOnlyDeposits) {
+    const auto nameUnknownItem = [](OEPayrollTx& tx) { tx.GetTxLine(2)->SetPayrollItemID("900"); };
+    SetFeatureStatus(FeatureTFP);
+    EXPECT_FALSE(ApplyChanged(nameUnknownItem));
+    SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
+    EXPECT_FALSE(ApplyChanged([&](OEPayrollTx& tx) { // has taxes, from before the tax service ended
+        nameUnknownItem(tx);
+        tx.GetTxLine(0)->SetPayrollItemID("901");
+    }));
+    ASSERT_TRUE(ApplyChanged(nameUnknownItem));
+    const TransTag trans = Stored();
+    const TargType& line = *trans.GetTarget(3);
+    EXPECT_EQ(line.GetPayItem().GetSpecial(), DirectDeposit);
+    EXPECT_EQ(line.GetAccount().GetRecNum(), line.GetPayItem().GetLiabilityAccount().GetRecNum());
 }
 
 TEST_F(Withdrawal, MustAddUp) {
