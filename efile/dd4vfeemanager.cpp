@@ -54,8 +54,7 @@ struct Parties {
 bool FindParties(Parties& parties) {
     const ReadWatch reads;
     CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
-    prefs.GetServiceLiabAccnt(parties.bank);
-    if (!IsValidServiceAccount(&parties.bank)) parties.bank = CAccnt();
+    parties.bank = WithdrawalAccount();
     parties.expenses = prefs.GetServiceFeesAccnt();
     if (reads.Failed()) return false;
     if (!parties.expenses.IsValid()) parties.expenses = CAccnt::FindSpecial(PayrollExpenses);

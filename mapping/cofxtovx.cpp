@@ -15,6 +15,7 @@
 #include "mapping/pscutil.h"
 #include "mapping/recordids.h"
 #include "mapping/uploadlevel.h"
+#include "service/psverify.h"
 
 #include <initializer_list>
 #include <limits>
@@ -50,6 +51,12 @@ CAccnt AccountOf(const OEPayCheck& from) {
     CAccnt account;
     OfxNameToVXAccnt(account, from.GetAccountName());
     return account;
+}
+
+// The service pays from the company's own bank account, whatever that was called when the paycheck was sent.
+CAccnt AccountOrDefault(const OEPayCheck& from) {
+    const CAccnt account = AccountOf(from);
+    return account.IsValid() || from.GetPayCheckType() != OERegularPayCheck ? account : WithdrawalAccount();
 }
 
 CClass ClassOf(const OEPayCheck& from) {
@@ -103,7 +110,7 @@ bool ReplacesClass(const OEPayCheck& from, const CClass& found, Trans& trans) {
 
 // The paycheck keeps its bank account if the downloaded name matches none.
 std::int32_t FillStored(const OEPayCheck& from, Trans& trans) {
-    const CAccnt account = AccountOf(from);
+    const CAccnt account = trans.GetAccount().IsValid() ? AccountOf(from) : AccountOrDefault(from);
     const CClass payClass = ClassOf(from);
     const bool hasClass = ReplacesClass(from, payClass, trans);
     return FirstFailure({hasClass ? trans.SetClass(payClass) : 0, account.IsValid() ? trans.SetAccount(account) : 0});
@@ -184,7 +191,7 @@ std::int32_t COFXPayCheckToVXTrans::LoadVXTrans() {
     if (const std::int32_t result = LoadPayee(from, trans); result < 0) return result;
     if (!HasMandatory(from, OE_ID_HALVPS_ACCTNAME, "ACCTNAME")) return E_FAIL;
     const std::int32_t result =
-        FirstFailure({trans.SetAccount(AccountOf(from)), LoadDates(from, trans), trans.SetClass(ClassOf(from))});
+        FirstFailure({trans.SetAccount(AccountOrDefault(from)), LoadDates(from, trans), trans.SetClass(ClassOf(from))});
     return result < 0 ? result : FillInOfxPayItem();
 }
 

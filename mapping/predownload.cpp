@@ -1,11 +1,18 @@
 #include "mapping/predownload.h"
 
 #include "host/companysettings/dynamicprefs.h"
+#include "host/dialogkit/messages.h"
+#include "host/hostbase/texts.h"
 #include "host/ledgerentries/account.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/failedreads.h"
+#include "host/wageassets/resources.h"
 #include "mapping/namedictionaries.h"
+#include "mapping/pscptxdownload.h"
 #include "mapping/pscutil.h"
+#include "resources/texts/restrictions.h"
+#include "service/psidqueries.h"
+#include "service/psverify.h"
 
 namespace {
 
@@ -37,6 +44,26 @@ template <class Item>
 bool ResolveLiabilityAccount(CPreDownloadDataManager& names, const Item& item,
                              CPreDownloadDataManager::PickAccntType kind) {
     return names.UpdateDictOfxAccountNameToVXAccnt(item.GetLiabilityAccount().GetText(), kind);
+}
+
+bool IsNew(const OEPayCheck& paycheck) { return PayCheckTargFromID(OfxTransactionID(paycheck.GetPayCheckID())) == 0; }
+
+bool IsNew(const OEPayrollTx& transaction) {
+    const auto stored = FindPayrollTxs(transaction);
+    return stored && stored->empty();
+}
+
+// A new paycheck or payment whose account was not found is booked on the one that the service draws from.
+template <class Transaction>
+bool HasAccount(const Transaction& from) {
+    const ReadWatch reads;
+    CAccnt account;
+    OfxNameToVXAccnt(account, from.GetAccountName());
+    const bool hasAccount = account.IsValid() || WithdrawalAccount().IsValid() || !IsNew(from);
+    if (hasAccount || reads.Failed()) return !reads.Failed();
+    const Util::TString name = ReadOfxText(from.GetAccountName()).GetText();
+    VXWarnMsgO({HERE}, ParamString(ResourceText(text::BankAccountMissing), name).str());
+    return false;
 }
 
 template <class Line>
@@ -104,6 +131,7 @@ bool CPreDownloadDataManager::ProcessOfxPayCheck(const OEPayCheck* paycheck) {
     const bool movedNoMoney = paycheck->GetPayCheckType() == OEOpeningBalancePayCheck &&
                               account == VXAccountToOfxName(CAccnt::FindSpecial(OpeningBalances));
     return UpdateDictOfxAccountNameToVXAccnt(account.GetText(), movedNoMoney ? AnyAccount : PayrollBankAccount) &&
+           (paycheck->GetPayCheckType() != OERegularPayCheck || HasAccount(*paycheck)) &&
            UpdateDictOfxClassNameToVXClass(paycheck->GetClass().GetText());
 }
 
@@ -115,9 +143,9 @@ bool CPreDownloadDataManager::ProcessOfxPayrollTx(OEPayrollTx* transaction) {
         CAccnt account;
         CPayrollDynPrefs& preferences = *GetPPayrollDynPrefs();
         preferences.GetServiceLiabAccnt(account);
-        if (account.IsValid() && !account.GetName().IsEmpty()) {
+        if (IsValidServiceAccount(&account) && !account.GetName().IsEmpty()) {
             transaction->SetAccountName(VXAccountToOfxName(account));
-        } else if (account.IsValid()) {
+        } else if (account.IsValid() && account.GetName().IsEmpty()) {
             if (!UpdateDictOfxAccountNameToVXAccnt(transaction->GetAccountName().GetText(), PayrollBankAccount))
                 return false;
             OfxNameToVXAccnt(account, transaction->GetAccountName());
@@ -127,9 +155,10 @@ bool CPreDownloadDataManager::ProcessOfxPayrollTx(OEPayrollTx* transaction) {
         UseSpecialAccount(*transaction, serviceCustomerAsset, ServiceCustomerAsset);
     }
     if (reads.Failed()) return false;
+    const bool isPayment = IsOfType(*transaction, OELiabilityCheckTx);
     return UpdateDictOfxAccountNameToVXAccnt(
-        transaction->GetAccountName().GetText(),
-        IsOfType(*transaction, OELiabilityCheckTx) ? PayrollBankAccount : AnyAccount);
+               transaction->GetAccountName().GetText(), isPayment ? PayrollBankAccount : AnyAccount) &&
+           (!isPayment || HasAccount(*transaction));
 }
 
 bool CPreDownloadDataManager::ProcessOfxTxLine(OETxLine* line, const OEPayrollTx* transaction) {

@@ -25,6 +25,7 @@
 #include "resources/texts/service.h"
 #include "service/psdebug.h"
 #include "service/psidqueries.h"
+#include "service/psverify.h"
 
 #include <algorithm>
 #include <limits>
@@ -85,6 +86,8 @@ bool FillAccount(const OEPayrollTx& from, TargType& own) {
     CAccnt account;
     OfxNameToVXAccnt(account, from.GetAccountName());
     if (!account.IsValid() && IsDeposit(from)) GetPPayrollDynPrefs()->GetServiceLiabAccnt(account);
+    if (!account.IsValid() && !own.GetAccount().IsValid() && from.GetPayrollTxType() == OELiabilityCheckTx)
+        account = WithdrawalAccount();
     if (account.IsValid()) own.SetAccount(account);
     return own.GetAccount().IsValid();
 }

@@ -30,7 +30,7 @@ void InstallCurrencyFilter(FormWinTag* window, std::int16_t object) {
 
 // The events that both forms with a liability account handle alike.
 std::int64_t RequireAccount(FormWinTag* window, FormEventType event, const CAccnt& account, std::int64_t b) {
-    if (event == FormEvent::Ok && !account.IsValid()) {
+    if (event == FormEvent::Ok && !IsValidServiceAccount(&account)) {
         FormWinWarnMsg(GetVXPInstance(), window, form::LiabilityAccount::Choice, text::AccountNotValid.list,
                        text::AccountNotValid.entry);
         return FormReply::StayOpen;
@@ -71,8 +71,9 @@ bool PSPromptForLiability(CAccnt* account) {
     if (!account) return false;
     const auto procedure = [&](FormWinTag* window, FormEventType event, FormObjTag*, std::int16_t, std::int64_t,
                                std::int64_t b) { return RequireAccount(window, event, *account, b); };
-    return ShowModalForm(form::LiabilityAccount::Id, procedure, {{form::LiabilityAccount::Choice, account}}) &&
-           account->IsValid();
+    return ShowModalForm(form::LiabilityAccount::Id, procedure,
+                         {{form::LiabilityAccount::Choice, account, ListFilter::BankAccounts}}) &&
+           IsValidServiceAccount(account);
 }
 
 bool PSPromptForLiabilityWithMissing(CAccnt* account, const char* missing) {
@@ -88,14 +89,15 @@ bool PSPromptForLiabilityWithMissing(CAccnt* account, const char* missing) {
             return object == form::ChooseAccount::Choice &&
                    RefusesCurrency(*reinterpret_cast<const CAccnt*>(a), b != 0);
         case FormEvent::Press:
-        case FormEvent::Ok: return !account->IsValid();
+        case FormEvent::Ok: return !IsValidServiceAccount(account);
         case FormEvent::CloseBox: return FormReply::HasChanges;
-        case FormEvent::Accepting: return account->IsValid() ? 0 : std::int64_t{FormReply::DoNotAccept};
+        case FormEvent::Accepting: return IsValidServiceAccount(account) ? 0 : std::int64_t{FormReply::DoNotAccept};
         default: return 0;
         }
     };
-    return ShowModalForm(form::ChooseAccount::Id, procedure, {{form::ChooseAccount::Choice, account}}) &&
-           account->IsValid();
+    return ShowModalForm(form::ChooseAccount::Id, procedure,
+                         {{form::ChooseAccount::Choice, account, ListFilter::BankAccounts}}) &&
+           IsValidServiceAccount(account);
 }
 
 bool DoPayrollServicesPreferences() {
@@ -115,7 +117,7 @@ bool DoPayrollServicesPreferences() {
         };
     const bool accepted = ShowModalForm(
         accountsForm::Id, procedure,
-        {{accountsForm::LiabilityAccount, &accounts.liability},
+        {{accountsForm::LiabilityAccount, &accounts.liability, ListFilter::BankAccounts},
          {accountsForm::FeesAccount, &accounts.fees},
          {accountsForm::FeesClass, &accounts.feesClass}});
     return !accepted || Store(accounts);
@@ -123,4 +125,10 @@ bool DoPayrollServicesPreferences() {
 
 bool IsValidServiceAccount(const CAccnt* account) {
     return account && account->IsValid() && account->DoAccntTypesMatch(BankAccount);
+}
+
+CAccnt WithdrawalAccount() {
+    CAccnt account;
+    GetPPayrollDynPrefs()->GetServiceLiabAccnt(account);
+    return IsValidServiceAccount(&account) ? account : CAccnt();
 }

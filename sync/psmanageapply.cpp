@@ -52,7 +52,7 @@ PSStatErrCode CPayrollServiceManager::ApplyPayrollRs(OEPayrollRs& payroll) {
     StepDone(ProgressPhase::UpdatingPayrollTxs, 0, total);
     const ReadWatch reads;
     if (!CPreDownloadDataManager().ProcessOfxPayrollRs(&payroll))
-        return reads.Failed() ? PSStatNotProcessed : PSStatRecordsLocked;
+        return reads.Failed() ? PSStatNotProcessed : PSStatNamesNotResolved;
     const Locks locks;
     const bool locked = LockAll(payroll, locks);
     if (reads.Failed()) return PSStatNotProcessed;

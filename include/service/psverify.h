@@ -23,3 +23,4 @@ PAYROLL_API bool PSPromptForLiabilityWithMissing(CAccnt* account, const char* mi
 PAYROLL_API bool DoPayrollServicesPreferences();
 
 bool IsValidServiceAccount(const CAccnt* account); // true for a bank account
+CAccnt WithdrawalAccount(); // the bank account that the service draws from; invalid if the preferences name none

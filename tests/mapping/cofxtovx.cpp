@@ -5,10 +5,12 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/journalengine/faults.h"
 #include "host/journalengine/store.h"
+#include "host/ledgerentries/account.h"
 #include "host/storehost/refuse.h"
 #include "mapping/predownload.h"
 #include "mapping/pscpchk.h"
 #include "mapping/pscutil.h"
+#include "resources/forms.h"
 #include "service/psidqueries.h"
 #include "tests/fixture/download.h"
 #include "tests/fixture/fixture.h"
@@ -258,6 +260,21 @@ TEST_F(PaycheckDownload, ACompanyWithDirectDepositOnlyTakesNoNewPaycheck) {
     EXPECT_TRUE(Apply(*change));
     EXPECT_TRUE(created);
     EXPECT_EQ(Transactions("1"), all);
+}
+
+TEST_F(PaycheckDownload, APaycheckFromAnAccountThatTheFileLacksIsBookedOnTheServiceAccount) {
+    desk.OnForm(form::ChooseAccount::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); });
+    const auto change = NewLike(paper);
+    change->SetAccountName("Old Bank");
+    ASSERT_TRUE(Apply(*change));
+    EXPECT_EQ(Contents(WithID(newID)).find("ACCTNAME")->second, "Checking");
+
+    CPreDownloadDataManager names;
+    GetPPayrollDynPrefs()->SetServiceLiabAccnt(CAccnt(), nullptr);
+    EXPECT_TRUE(names.ProcessOfxPayCheck(change.get())); // the stored one has its account
+    change->SetPayCheckID(std::to_string(newID + 1));
+    desk.AnswerText("Old Bank");
+    EXPECT_FALSE(names.ProcessOfxPayCheck(change.get()));
 }
 
 TEST_F(PaycheckDownload, ACopyOfAConverterOutlivesItsSource) {

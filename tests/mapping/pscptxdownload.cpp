@@ -326,6 +326,24 @@ TEST_F(Withdrawal, WithoutTheTaxServiceHasOnlyDeposits) {
     EXPECT_EQ(line.GetAccount().GetRecNum(), line.GetPayItem().GetLiabilityAccount().GetRecNum());
 }
 
+TEST_F(Withdrawal, FromAnAccountThatTheFileLacksIsBookedOnTheServiceAccount) {
+    desk.OnForm(form::ChooseAccount::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); });
+    const auto nameOtherBank = [](OEPayrollTx& tx) { tx.SetAccountName("Old Bank"), tx.SetOnService(false); };
+    ASSERT_TRUE(ApplyChanged(nameOtherBank));
+    EXPECT_EQ(Stored().GetTarget(0)->GetAccount().GetName().str(), "Checking");
+
+    RunSql("UPDATE line SET account = 0 WHERE position = 0 AND trans = ?", Stored().GetMaster()->GetRecNum());
+    ASSERT_TRUE(Modify([](OEPayrollTx& tx) { tx.SetPayrollTxType(OELiabilityCheckTx), tx.SetMemo("again"); }));
+    EXPECT_EQ(Stored().GetTarget(0)->GetAccount().GetName().str(), "Checking");
+
+    // Another account than a bank's is not used in its place.
+    prefs.SetServiceLiabAccnt(CAccnt::FindSpecial(PayrollLiabilities), nullptr);
+    const auto another = [&](OEPayrollTx& tx) { nameOtherBank(tx), tx.SetPayrollTxID("701"); };
+    desk.AnswerText("Old Bank");
+    EXPECT_FALSE(ApplyChanged(another));
+    EXPECT_TRUE(Transactions("payrollServiceID = 701").empty());
+}
+
 TEST_F(Withdrawal, MustAddUp) {
     const auto oneCentMore = [](OEPayrollTx& tx) { tx.SetAmount(Dollars(-1812'51)); };
     EXPECT_FALSE(ApplyChanged(oneCentMore));

@@ -121,6 +121,16 @@ public:
         account.EditFields().foreignCurrency = foreign;
         ASSERT_TRUE(account.WriteToDisk(WriteNew));
     }
+    // Only bank accounts are offered and accepted, also when another one is preselected.
+    void OfferOnlyBankAccounts(std::int16_t form, std::int16_t choice) {
+        desk.OnForm(form, [choice](FormDriver& driver) {
+            EXPECT_THAT(driver.Choices(choice), testing::Contains("Dollars"));
+            EXPECT_FALSE(driver.PickRecord(choice, CAccnt::FindSpecial(PayrollLiabilities).GetName().str()));
+            driver.Press(FormButton::Ok);
+            EXPECT_TRUE(driver.IsOpen());
+            driver.Press(FormButton::Cancel);
+        });
+    }
     static std::string StoredAccounts() {
         CAccnt liability;
         GetPPayrollDynPrefs()->GetServiceLiabAccnt(liability);
@@ -141,6 +151,18 @@ TEST_F(AccountForms, ThePromptNeedsAnAccountAndOk) {
     EXPECT_EQ(chosen.GetName(), "Dollars");
     button = FormButton::Cancel;
     EXPECT_FALSE(PSPromptForLiability(&declined));
+}
+
+TEST_F(AccountForms, TheServiceDrawsOnlyFromBankAccounts) {
+    CAccnt account = CAccnt::FindSpecial(PayrollLiabilities);
+    GetPPayrollDynPrefs()->SetServiceLiabAccnt(account, nullptr);
+    desk.AllowBoxes();
+    OfferOnlyBankAccounts(form::LiabilityAccount::Id, form::LiabilityAccount::Choice);
+    EXPECT_FALSE(PSPromptForLiability(&account));
+    OfferOnlyBankAccounts(form::ChooseAccount::Id, form::ChooseAccount::Choice);
+    EXPECT_FALSE(PSPromptForLiabilityWithMissing(&account, nullptr));
+    OfferOnlyBankAccounts(form::ServiceAccounts::Id, form::ServiceAccounts::LiabilityAccount);
+    EXPECT_TRUE(DoPayrollServicesPreferences());
 }
 
 TEST_F(AccountForms, AMissingAccountIsReplacedByOneInDollars) {
