@@ -41,37 +41,32 @@ std::int16_t OfxEmployeeGenderToVX(std::uint16_t gender) {
 
 // --- name and address
 
-// Returns false if the address carries no part of the name.
-bool FillNameParts(const OEAddrInfo& from, CName& name) {
-    const bool first = from.ValidateTag(OE_ID_HALVPS_FIRST);
-    const bool middle = from.ValidateTag(OE_ID_HALVPS_MI);
-    const bool last = from.ValidateTag(OE_ID_HALVPS_LAST);
-    if (first) name.SetFirst(ReadOfxText(from.GetFirst()).View());
-    if (middle) name.SetMi(ReadOfxText(from.GetMi()).View());
-    if (last) name.SetLast(ReadOfxText(from.GetLast()).View());
-    return first || middle || last;
-}
-
 Util::TString MergeNameParts(const CName& name) {
     return NameMerge(name.GetFirst(), name.GetMi(), name.GetLast(), PrefGetPrefHandle()->GetSortEmpByLastName());
+}
+
+// Fills in the parts of the name and returns whether that changes any. If not, the employee keeps the listed name,
+// which can be another one.
+bool FillNameParts(const OEEmployeeMod& from, CName& name) {
+    const Util::TString before = MergeNameParts(name);
+    if (const OEAddrInfo* const address = from.GetAddrInfo()) {
+        if (address->ValidateTag(OE_ID_HALVPS_FIRST)) name.SetFirst(ReadOfxText(address->GetFirst()).View());
+        if (address->ValidateTag(OE_ID_HALVPS_MI)) name.SetMi(ReadOfxText(address->GetMi()).View());
+        if (address->ValidateTag(OE_ID_HALVPS_LAST)) name.SetLast(ReadOfxText(address->GetLast()).View());
+    } else if (const OEString fullName = ReadOfxText(from.GetEmployeeName()); !fullName.IsEmpty()) {
+        Util::TString first, middle, last;
+        NameSplit(fullName.View(), first, middle, last);
+        name.SetFirst(first);
+        name.SetMi(middle);
+        name.SetLast(last);
+    }
+    return MergeNameParts(name) != before;
 }
 
 // A record without name parts keeps its full name: it could not be saved without one.
 void RebuildFullName(CName& name) {
     const Util::TString merged = MergeNameParts(name);
     if (!merged.IsEmpty()) name.SetName(merged);
-}
-
-void FillFromFullName(const OEString& fullName, CName& name) {
-    const OEString text = ReadOfxText(fullName);
-    if (text.IsEmpty()) return; // the record could not be saved without a name
-    Util::TString first, middle, last;
-    NameSplit(text.View(), first, middle, last);
-    name.SetFirst(first);
-    name.SetMi(middle);
-    name.SetLast(last);
-    RebuildFullName(name);
-    name.SplitNameFillInitials();
 }
 
 // A company can list two people of the same first and last name under different names. The listed name counts only
@@ -112,7 +107,6 @@ bool OfxAddrInfoFillVXEmployee(const OEAddrInfo* address, CPayrollEmployee& empl
     const OEAddrInfo& from = *address;
     if (!from.AllRequiredPresent()) return Log::CheckFailed("((OEDataObj*) pOfxAddrInfo)->AllRequiredPresent()");
     if (from.ValidateTag(OE_ID_HALVPS_TITLE)) employee.SetSalutation(ReadOfxText(from.GetTitle()).View());
-    if (FillNameParts(from, employee)) RebuildFullName(employee);
     if (from.ValidateTag(OE_ID_HALVPS_INITIALS) && !IsOfxMarker(from.GetInitials())) {
         employee.SetInitials(ReadOfxText(from.GetInitials()).View());
     } else if (employee.GetInitials().IsEmpty()) {
@@ -191,11 +185,13 @@ void FillPersonalData(const OEEmployeeMod& from, CPayrollEmployee& employee) {
 bool FillAllButHours(const OEEmployeeMod& from, CPayrollEmployee& employee, bool* makeSalesRep) {
     PrTraceDebugLog(true, HERE, "Update employee ID from download ...");
     employee.SetPayrollServiceID(static_cast<std::int16_t>(OfxStringToLong(from.GetEmployeeID())));
+    const bool isRenamed = FillNameParts(from, employee);
+    if (isRenamed) RebuildFullName(employee);
     if (const OEAddrInfo* const address = from.GetAddrInfo()) {
         if (!OfxAddrInfoFillVXEmployee(address, employee))
             return Log::CheckFailed("OfxAddrInfoFillVXEmployee(pOfxEmployeeMod->GetAddrInfo(), cEmp)");
-    } else if (from.ValidateTag(OE_ID_HALVPS_EMPNAME)) {
-        FillFromFullName(from.GetEmployeeName(), employee);
+    } else if (isRenamed) {
+        employee.SplitNameFillInitials();
     }
     if (employee.GetName().IsEmpty()) employee.SetName(ReadOfxText(from.GetEmployeeName()).View());
     MakeNameUnique(from, employee);
@@ -311,12 +307,13 @@ std::unique_ptr<CPayrollEmployee> OfxEmployeeModToVXPayrollEmployee(const OEEmpl
 }
 
 Util::TString OfxEmployeeModToVXFullName(const OEEmployeeMod& change, const CName& stored) {
-    const OEAddrInfo* const address = change.GetAddrInfo();
-    if (!address) return Util::TString(ReadOfxText(change.GetEmployeeName()).View());
+    const Util::TString listed = ReadOfxText(change.GetEmployeeName()).View();
     CName name(stored);
-    const Util::TString merged = FillNameParts(*address, name) ? MergeNameParts(name) : Util::TString();
+    const bool isRenamed = FillNameParts(change, name);
+    if (!change.GetAddrInfo()) return isRenamed ? listed : Util::TString();
+    const Util::TString merged = isRenamed ? MergeNameParts(name) : Util::TString();
     const bool hasOnlyListedName = merged.IsEmpty() && stored.GetName().IsEmpty();
-    return hasOnlyListedName ? Util::TString(ReadOfxText(change.GetEmployeeName()).View()) : merged;
+    return hasOnlyListedName ? listed : merged;
 }
 
 bool IsListedUnderOtherName(const OEEmployeeMod& change) {

@@ -11,6 +11,7 @@
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/namedictionaries.h"
+#include "mapping/pscpempdownload.h"
 #include "resources/forms.h"
 #include "tests/fixture/fixture.h"
 
@@ -141,6 +142,36 @@ TEST_F(PreUpdate, AnEmployeesNameMustBeFree) {
     EXPECT_FALSE(CPreDownloadDataManager().ProcessOfxEmployeeMod(&AddEmployee("70", name.c_str()), &data));
     Statement("DELETE FROM line").Step();
     EXPECT_TRUE(CPreDownloadDataManager().ProcessOfxEmployeeMod(&AddEmployee("70", name.c_str()), &data));
+}
+
+// A customer has the employee's first and last name, and the service doesn't know yet under which name it is listed.
+TEST_F(PreUpdate, AnEmployeeListedUnderAnotherNameKeepsIt) {
+    CPayrollEmployee employee;
+    EdListViewIter(GetNameListPtr(), EmployeeView, ShowInactive).First(employee);
+    const std::string first = employee.GetFirst(), last = employee.GetLast(), shared = employee.GetName();
+    employee.SetPayrollServiceID(5);
+    employee.SetName(shared + " (baker)");
+    ASSERT_TRUE(employee.WriteToDisk(WriteChanged));
+    CName customer(CAbstractEdListElement::newRecord);
+    ASSERT_TRUE(customer.SaveQualifiedName(shared, CustomerName));
+    const auto apply = [](OEEmployeeMod& change) {
+        bool created = false;
+        const auto stored = OfxEmployeeModToVXPayrollEmployee(&change, nullptr, nullptr, created, false);
+        return stored ? stored->GetName().str() : "";
+    };
+    OEEmployeeMod& nameOnly = AddEmployee("5", shared.c_str());
+    OEEmployeeMod& moved = AddEmployee("5", shared.c_str());
+    moved.SetAddrInfo(new OEAddrInfo);
+    moved.GetAddrInfo()->SetFirst(first);
+    moved.GetAddrInfo()->SetLast(last);
+    moved.GetAddrInfo()->SetCity("Springdale");
+    for (OEEmployeeMod* const change : {&nameOnly, &moved}) {
+        EXPECT_TRUE(CPreDownloadDataManager().ProcessOfxEmployeeMod(change, &data));
+        EXPECT_EQ(apply(*change), shared + " (baker)");
+    }
+    moved.GetAddrInfo()->SetLast("Marsh");
+    EXPECT_TRUE(CPreDownloadDataManager().ProcessOfxEmployeeMod(&moved, &data));
+    EXPECT_EQ(apply(moved), first + " Marsh");
 }
 
 TEST_F(PreUpdate, CompanyWideChangesNeedSingleUserMode) {
