@@ -102,7 +102,7 @@ bool NeedsFileForItself(const OEPayrollUpdateData& data, const CPayrollServiceMa
     if (!manager.m_bSkipPayrollItems && DeletesListRecords(data)) return true;
     for (std::uint32_t i = 0; !manager.m_bSkipEmployees && i < data.GetNumEmployeeMod(); ++i)
         if (data.GetEmployeeMod(i)->GetNumCustomField() > 0) return true;
-    return OfxUpdateDataUsesClasses(&data) && !PrefGetPrefHandle()->GetUseClasses();
+    return OfxUpdateDataUsesClasses(&data, manager) && !PrefGetPrefHandle()->GetUseClasses();
 }
 
 void Redraw() {
@@ -124,12 +124,12 @@ bool TakesCompanyInfo(const CPayrollServiceManager& manager) {
            (manager.m_bDisasterRecovery || !GetPPayrollDynPrefs()->GetWendraToken().IsEmpty());
 }
 
-bool OfxUpdateDataUsesClasses(const OEPayrollUpdateData* data) {
-    for (std::uint32_t i = 0; i < data->GetNumEmployeeMod(); ++i)
+bool OfxUpdateDataUsesClasses(const OEPayrollUpdateData* data, const CPayrollServiceManager& manager) {
+    for (std::uint32_t i = 0; !manager.m_bSkipEmployees && i < data->GetNumEmployeeMod(); ++i)
         if (NamesClass(data->GetEmployeeMod(i)->GetPayroll())) return true;
-    for (std::uint32_t i = 0; i < data->GetNumPayCheckMod(); ++i)
+    for (std::uint32_t i = 0; !manager.m_bSkipPaycheckMods && i < data->GetNumPayCheckMod(); ++i)
         if (NamesClass(data->GetPayCheckMod(i)) || LinesNameClass(*data->GetPayCheckMod(i))) return true;
-    for (std::uint32_t i = 0; i < data->GetNumPayrollTxMod(); ++i)
+    for (std::uint32_t i = 0; !manager.m_bSkipPayrollTxs && i < data->GetNumPayrollTxMod(); ++i)
         if (LinesNameClass(*data->GetPayrollTxMod(i))) return true;
     return false;
 }
@@ -199,7 +199,7 @@ bool CPreDownloadDataManager::ProcessOfxPayrollUpdateData(OEPayrollUpdateData* d
     const ReadWatch reads;
     if (MultiUserMode()) {
         if (NeedsFileForItself(*data, *manager)) return Refuse(PSStatNeedsSingleUser, false);
-    } else if (OfxUpdateDataUsesClasses(data) && !PrefGetPrefHandle()->GetUseClasses()) {
+    } else if (OfxUpdateDataUsesClasses(data, *manager) && !PrefGetPrefHandle()->GetUseClasses()) {
         PrefGetPrefHandle()->SetUseClasses(1);
         if (!PrefsWriteAll(PrefGroupCompany)) return Refuse(PSStatNotProcessed, false);
     }

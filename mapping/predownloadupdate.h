@@ -4,7 +4,8 @@
 class CPayrollServiceManager;
 class OEPayrollUpdateData;
 
-bool OfxUpdateDataUsesClasses(const OEPayrollUpdateData* data);
+// Whether the parts of the update that this company takes name a class.
+bool OfxUpdateDataUsesClasses(const OEPayrollUpdateData* data, const CPayrollServiceManager& manager);
 
 // Whether downloaded company information is applied. Without a token the company's own counts as newer, except in a
 // recovery.

@@ -13,6 +13,7 @@
 #include "mapping/namedictionaries.h"
 #include "mapping/pscpempdownload.h"
 #include "resources/forms.h"
+#include "sync/psmanage.h"
 #include "tests/fixture/fixture.h"
 
 namespace {
@@ -183,7 +184,13 @@ TEST_F(PreUpdate, CompanyWideChangesNeedSingleUserMode) {
     GetApplicationState().multiUser = true;
     EXPECT_FALSE(Process());
     EXPECT_EQ(GetOfxNameDictionaries().classes.LookUp("Shop"), 0); // nothing was looked up
+    std::uint8_t& skipEmployees = GetActivePayrollServiceManager()->m_bSkipEmployees;
+    skipEmployees = 1;
+    EXPECT_TRUE(Process());
     GetApplicationState().multiUser = false;
+    EXPECT_TRUE(Process());
+    EXPECT_EQ(PrefGetPrefHandle()->GetUseClasses(), 0); // the company doesn't take the class
+    skipEmployees = 0;
     EXPECT_TRUE(Process());
     EXPECT_NE(GetOfxNameDictionaries().classes.LookUp("Shop"), 0);
     EXPECT_EQ(PrefGetPrefHandle()->GetUseClasses(), 1);
