@@ -19,6 +19,7 @@
 #include "resources/texts/service.h"
 #include "resources/texts/warnings.h"
 #include "service/hcmhelper.h"
+#include "service/psidqueries.h"
 
 #include <functional>
 #include <string>
@@ -28,6 +29,8 @@ std::int32_t CDictOfxNameToVX::LookUp(const OEString& name) const {
     const auto found = m_pDictEntryList.find(name.View());
     return found == m_pDictEntryList.end() ? 0 : found->second;
 }
+
+bool CDictOfxNameToVX::Contains(const OEString& name) const { return m_pDictEntryList.contains(name.View()); }
 
 void CDictOfxNameToVX::Add(const OEString& name, std::int32_t record) {
     std::int32_t& known = m_pDictEntryList[std::string(name.View())];
@@ -115,6 +118,7 @@ struct Resolution {
     std::int32_t lineLength = 0;
     std::function<bool(const Record&)> fits = [](const Record&) { return true; };
     std::function<bool(const std::string& name)> mayCreate = [](const std::string&) { return IsFSSRepMode(); };
+    bool isRecovered = false; // in a recovery the record is created if the user picks none
     // Finds the record that the form preselects. Returns true if the user need not be asked.
     std::function<bool(const std::string& name, Record&)> suggest = [](const std::string&, Record&) { return false; };
 };
@@ -138,20 +142,22 @@ bool Resolve(const char* ofxName, const Resolution<Record>& how) {
     const OEString wrapped(ofxName);
     if (wrapped.IsEmpty() || IsOfxMarker(wrapped)) return true;
     const OEString unwrapped = UnwrapOfxString(wrapped);
-    if (how.dictionary.LookUp(unwrapped) != 0) return true;
+    if (how.dictionary.Contains(unwrapped)) return true;
 
     const std::string name(unwrapped.View());
     const ReadWatch reads;
     Record record;
     if (record.StringToItem(name) && !how.fits(record)) record.SetRecNum(0);
     if (reads.Failed()) return false; // the record may exist: it is neither created nor replaced by another
-    if (!record.IsValid() && how.mayCreate(name)) {
+    const auto create = [&] {
         record = Record(CAbstractEdListElement::newRecord);
         if (!CreateVXListElementByName(name, record, how.newType)) record = Record();
-    }
+    };
+    if (!record.IsValid() && how.mayCreate(name)) create();
     const bool settled = record.IsValid() || how.suggest(name, record);
     if (reads.Failed()) return false;
     if (!settled) PickRecord(how, name, record);
+    if (!record.IsValid() && how.isRecovered && PayrollServiceInDisasterRecovery()) create();
     Log::Trace(how.trace, name, record.GetQualifiedName());
     how.dictionary.Add(unwrapped, record.IsValid() ? record.GetRecNum() : 0);
     return true;
@@ -210,13 +216,15 @@ bool CPreDownloadDataManager::UpdateDictOfxNameToVXName(const char* name, std::i
         return (isPayee && IsProviderToRestore(missing)) || ((isPayee || kind == JobName) && IsFSSRepMode());
     };
     if (isPayee) how.suggest = FindFormerService;
+    how.isRecovered = isPayee;
     return Resolve(name, how);
 }
 
 bool CPreDownloadDataManager::UpdateDictOfxClassNameToVXClass(const char* name) {
     return Resolve<CClass>(name, {.dictionary = GetOfxNameDictionaries().classes,
                                   .trace = "PS_INFO: Mapped OFX class name \"%s\" to VX class \"%s\"\n",
-                                  .form = classForm});
+                                  .form = classForm,
+                                  .isRecovered = true});
 }
 
 bool CPreDownloadDataManager::UpdateDictOfxItemNameToVXItem(const char* name) {

@@ -60,8 +60,7 @@ public:
     enum NameKind : std::int16_t { JobName = 1, PayeeName = 2 };
 
     // Each resolves one name: from the dictionary, from its list, by creating the record (for service representatives),
-    // or by asking the user. They return false only if a read failed. A name that stays unresolved is tried again when
-    // it next occurs.
+    // or by asking the user, once in a download. They return false only if a read failed.
     bool UpdateDictOfxAccountNameToVXAccnt(const char* name, PickAccntType kind);
     bool UpdateDictOfxNameToVXName(const char* name, std::int16_t kind);
     bool UpdateDictOfxClassNameToVXClass(const char* name);

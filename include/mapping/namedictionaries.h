@@ -19,6 +19,7 @@ class CWorkersCompCode;
 class CDictOfxNameToVX {
 public:
     std::int32_t LookUp(const OEString& name) const; // 0 = none
+    bool Contains(const OEString& name) const;       // also if it has no record
     // A name that is mapped to a record keeps it; one without a record can still get one.
     void Add(const OEString& name, std::int32_t record);
 

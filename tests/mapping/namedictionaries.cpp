@@ -1,9 +1,11 @@
 #include "mapping/namedictionaries.h"
 
+#include "exchange/queueguard.h"
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/smallrecords.h"
 #include "mapping/predownload.h"
 #include "resources/forms.h"
+#include "sync/psmanage.h"
 #include "tests/fixture/fixture.h"
 #include "tests/mapping/failedreads.h"
 
@@ -75,7 +77,7 @@ TEST_F(NameResolution, TheFormOffersAndTakesOnlyActiveRecordsOfItsFilter) {
     EXPECT_EQ(Account("Savings"), "Checking");
 }
 
-TEST_F(NameResolution, TheUserIsAskedAgainAfterCancelling) {
+TEST_F(NameResolution, TheUserIsAskedOnceInADownload) {
     std::int32_t asked = 0;
     desk.OnForm(form::ChooseClass::Id, [&](FormDriver& form) {
         form.Press(FormButton::Ok);
@@ -90,11 +92,32 @@ TEST_F(NameResolution, TheUserIsAskedAgainAfterCancelling) {
         OfxNameToVXClass(payClass, "Bakehouse");
         return payClass.GetName().str();
     };
-    names.UpdateDictOfxClassNameToVXClass("Bakehouse");
-    EXPECT_EQ(found(), "");
+    for (int time = 0; time < 2; ++time) {
+        names.UpdateDictOfxClassNameToVXClass("Bakehouse");
+        EXPECT_EQ(found(), "");
+    }
+    EXPECT_EQ(asked, 1);
+    VXPayOFXMapReset();
     names.UpdateDictOfxClassNameToVXClass("Bakehouse");
     EXPECT_EQ(found(), "Front");
-    EXPECT_EQ(asked, 2);
+}
+
+// Otherwise the recovered payroll would lose its classes and payees.
+TEST_F(NameResolution, ARecoveryCreatesTheClassesAndPayeesThatTheUserDoesNotPick) {
+    const QueueGuard queue(DefaultTransfer);
+    GetActivePayrollServiceManager()->m_bDisasterRecovery = 1;
+    for (const std::int16_t id : {form::ChooseClass::Id, form::ChooseName::Id})
+        desk.OnForm(id, [](FormDriver& form) { form.Press(FormButton::Cancel); });
+    names.UpdateDictOfxClassNameToVXClass("Shop:Counter");
+    names.UpdateDictOfxNameToVXName("Pension Fund", Names::PayeeName);
+    names.UpdateDictOfxNameToVXName("Wedding", Names::JobName);
+    CClass counter;
+    OfxNameToVXClass(counter, "Shop:Counter");
+    EXPECT_EQ(counter.GetQualifiedName().str(), "Shop:Counter");
+    CName payee;
+    OfxNameToVXName(payee, "Pension Fund");
+    EXPECT_EQ(payee.GetType(), VendorName);
+    EXPECT_FALSE(CName().StringToItem("Wedding"));
 }
 
 // The payroll service pays out of a bank account only.
