@@ -86,7 +86,8 @@ void DemandUnused(Account& account, Kind kind, std::int64_t id) {
     for (const Kind user : {Kind::Person, Kind::Paycheck, Kind::Transaction}) {
         if (user == kind) continue;
         account.Each(user, [&](const KeptRecord& kept) {
-            if (!kept.deleted && !kept.withoutPin && Mentions(*ReadKept(kept), Of(kind).id, id))
+            const bool counts = !kept.deleted && !(kept.withoutPin && account.IsRestricted());
+            if (counts && Mentions(*ReadKept(kept), Of(kind).id, id))
                 throw std::runtime_error(Label(kind, id) + " cannot be deleted: " + Label(user, kept.id) + " uses it.");
         });
     }

@@ -161,6 +161,16 @@ TEST_F(WithoutPin, GetsNoRecordsAndLeavesThemForTheOwner) {
     EXPECT_FALSE(m_stranger.Update().Update().GetPayrollUpdateData());
 }
 
+// A company without services may upload in no other way, and each upload would name the deleted item.
+TEST_F(WithoutPin, KeepsTheStaffFromDeletingWhatACompanyWithoutServicesUses) {
+    m_owner.Update();
+    m_service.SetServices(m_owner.userId, Status::No, Status::No);
+    Send(Copies(2));
+    host::Staff staff(m_service, m_owner.userId);
+    EXPECT_THROW(staff.DeleteItem(1), std::runtime_error);
+    EXPECT_THROW(staff.DeleteEmployee(1), std::runtime_error);
+}
+
 TEST_F(WithoutPin, PlantedRecordsNeverReachTheOwner) {
     Subscribe(Status::Active, Status::Active);
     Send(Copies(4));
