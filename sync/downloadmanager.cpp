@@ -34,6 +34,7 @@
 #include "resources/texts/diskspace.h"
 #include "service/psidqueries.h"
 #include "service/putils.h"
+#include "service/servicestates.h"
 #include "sync/psmanage.h"
 #include "sync/recordorigin.h"
 
@@ -139,6 +140,13 @@ bool IsOlderThanSent(const TargType& own, const OEPayCheckMod& change) {
     TransTag paycheck;
     return TransTag::ReadTrans(own.GetMasterRecNum(), &paycheck, nullptr, 0, own.GetView()) &&
            (PayOf(paycheck) != sent || OfxPayrollDateTimeToVXDate(change.GetDateTx()) != own.GetDate());
+}
+
+// Without the tax service a company sends only the deposits of its paychecks, which cannot be recreated from them.
+bool HasDepositsOnly(const OEPayCheckMod& change) {
+    const std::uint32_t payLines =
+        change.GetNumSalaryLine() + change.GetNumHourlyWageLine() + change.GetNumAdjustmentLine();
+    return payLines == 0 && !TaxServiceIsActive();
 }
 
 // Applying such a change would mark the paycheck as sent, and its edit or void would never reach the service.
@@ -510,8 +518,13 @@ bool CDownloadManager::UpdatePaycheck(const OEPayCheckMod& change, bool& recreat
     const std::uint32_t line = id == 0 ? 0 : PayCheckTargFromID(id);
     TargType stored;
     const bool known = line != 0 ? stored.Read(line) : ReadUnnumbered(change, stored);
+    const bool depositsOnly = HasDepositsOnly(change);
+    if (line == 0 && depositsOnly) {
+        Log::Trace("PS_INFO: Skipping the paycheck with id = %u, of which the service has only the deposits.\n", id);
+        return true;
+    }
     const bool deleted = line == 0 && m_deletedHere.paychecks.contains(id);
-    if (!deleted && known && IsOlderThanSent(stored, change)) {
+    if (!deleted && !depositsOnly && known && IsOlderThanSent(stored, change)) {
         Log::Trace("PS_INFO: Replacing the paycheck with id = %u by the one that was sent.\n", id);
         if (!RemoveTrans(NON_EXCLUSIVE, stored.GetMasterRecNum())) return false;
     } else if (deleted || (line != 0 && known && WaitingEditWins(stored, change))) {

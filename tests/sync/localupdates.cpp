@@ -4,12 +4,16 @@
 #include "foundation/deletedlogs.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
+#include "host/corekit/remoteconfig.h"
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/ofxmodel/objects.h"
 #include "host/postings/liability.h"
 #include "host/small/eventbeacon.h"
+#include "host/storehost/filemgr.h"
 #include "host/storehost/refuse.h"
+#include "host/wagecalc/testing.h"
 #include "resources/texts/confirmations.h"
+#include "service/hcmhelper.h"
 #include "service/psmark.h"
 #include "service/servicestates.h"
 #include "service/validate.h"
@@ -95,6 +99,28 @@ TEST_F(WithDirectDepositAlone, TheCompanyTakesPayrollTransactionsAndIsToldOfPayc
 TEST_F(WithDirectDepositAlone, TheCompanyIsToldOfAVoidThatItDoesNotTake) {
     staff.VoidPaycheck(Deposit());
     EXPECT_THAT(Report(Update()), AllOf(HasSubstr("Unrecorded voids"), Not(HasSubstr("Recovered paychecks"))));
+}
+
+// With the retirement plan an update also brings paychecks. Those of such a company consist of their deposits.
+TEST_F(WithDirectDepositAlone, ARestoredBackupDoesNotBlockACompanyWithTheRetirementPlan) {
+    FileSystem::SetRemoteValue({"Hcm", "EnabledV2"}, "1");
+    FileSystem::SetRemoteValue({"Hcm", "Diy"}, "1");
+    FileSystem::SetRemoteValue({"Duduruzur", "EnabledV2"}, "1");
+    WageTests::SetPayrollMenuState(3);
+    ASSERT_TRUE(HcmHelper::SetGuidelineStatus(ESG_FS_ACTIVE));
+    ASSERT_TRUE(HcmHelper::IsGuidelineEnabledForDR());
+    MakeSecondCopy();
+    PayAgain(Deposit(), {3, 25, 2025});
+    ASSERT_TRUE(Send().sent);
+    Open("second");
+    before = PaychecksInFile();
+    report = Update();
+    EXPECT_TRUE(report.updated) << report.message;
+    EXPECT_THAT(Report(report), HasSubstr("Unrecorded paychecks"));
+    EXPECT_EQ(PaychecksInFile(), before);
+    PayAgain(Deposit(), {4, 8, 2025});
+    EXPECT_TRUE(Send().sent);
+    EXPECT_FALSE(host::PayrollWaits());
 }
 
 TEST_F(WithTheTaxService, AVoidThatTheCompanyTakesIsReportedAsRecovered) {
