@@ -35,7 +35,7 @@ std::string CPayrollDataResponseFormatter::GetResponseSummary(std::int32_t item,
 }
 
 bool CPayrollDataResponseFormatter::BuildDetail() {
-    m_text.AppendReport(m_request->GetPayrollDetail());
+    m_text.AppendText(m_request->GetPayrollDetail());
     return true;
 }
 

@@ -109,7 +109,8 @@ bool COfxPayrollQueue::PSSessionSendRequest(PSStatusLog& log) {
     const bool good = session.StartStatusDialog(!TakesPartInNonDDSync());
     log = session.GetPayStatusObj();
 
-    if (OfferPlatformMove()) OpenPluginForKYBMFAAfterPayrollRun(&log);
+    if (!OfferPlatformMove()) showStepUp = false;
+    OpenPluginForKYBMFAAfterPayrollRun(&log);
     return good;
 }
 

@@ -39,14 +39,14 @@ bool IsInformation(PSStatErrCode code) {
 
 bool IsGatewayError(PSStatErrCode code) { return code >= PSStatGatewayRefusedRequest && code <= PSStatGatewayError; }
 
-void ShowConnectError() {
+void ShowConnectError(TextId text) {
     constexpr MessageReturnTag helpButton = 0;
     const std::int32_t answer = MessageContextContainer({HERE}).VXMSG_MessageO(
         {.icon = IconWarning,
          .buttonSet = ButtonSet::Labelled,
          .caption = text::CannotConnectCaption,
          .buttons = {text::CannotConnectHelpButton, text::CannotConnectCloseButton},
-         .text = text::CannotConnect});
+         .text = text});
     if (answer == helpButton) ExecuteCommand(CCommandAndArgs(connectErrorHelp));
 }
 
@@ -100,7 +100,7 @@ void PSStatusLog::SetDD4VStatus(PSStatErrKind kind, PSStatErrCode code) {
 
 std::string PSStatusLog::GetMessage() const {
     if (m_code == PSStatSuccessWithText && m_server.empty()) return "";
-    if (IsGatewayError(m_code)) return TextOf(text::CannotConnect);
+    if (IsGatewayError(m_code)) return TextOf(TextsOfCode(m_code).shown);
 
     const bool checkedPin = m_code == PSStatSuccess && COfxPayrollQueue::GetQueue() &&
                             COfxPayrollQueue::GetTransferType() == PinCheckTransfer;
@@ -115,7 +115,7 @@ std::string PSStatusLog::GetMessage() const {
 
 void PSStatusLog::ShowStatusMessage() const {
     if (m_display == PSShowNothing) return;
-    if (IsGatewayError(m_code)) return ShowConnectError();
+    if (IsGatewayError(m_code)) return ShowConnectError(TextsOfCode(m_code).shown);
     const std::string message = GetMessage();
     if (message.empty()) return;
 

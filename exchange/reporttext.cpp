@@ -1,5 +1,6 @@
 #include "exchange/reporttext.h"
 
+#include "exchange/summarytextformatter.h"
 #include "host/windows/characters.h"
 
 #include <algorithm>
@@ -13,17 +14,22 @@ std::size_t Offset(std::string_view text, std::int64_t number) {
     return FirstCharacters(text, static_cast<std::size_t>(number)).size();
 }
 
-constexpr std::size_t maxLineSize = 500;
 constexpr char separator[] = "\n-------------------------------------------------------------------\n";
 
 } // namespace
 
-void ReportText::AppendText(std::string_view text) {
-    if (m_text.size() + text.size() < m_limit) m_text += text;
+std::string ReportText::Text() const {
+    if (m_text.size() <= m_limit) return m_text;
+    constexpr std::size_t noteSize = 40; // "... and 1234567 more lines"
+    const std::size_t end = m_text.rfind('\n', m_limit - noteSize) + 1;
+    const std::string_view rest = std::string_view(m_text).substr(end);
+    const auto lines = std::ranges::count(rest, '\n') + (rest.ends_with('\n') ? 0 : 1);
+    return m_text.substr(0, end) + "... and " + Counted(static_cast<std::uint32_t>(lines), "more line") + "\n";
 }
 
+void ReportText::AppendText(std::string_view text) { m_text += text; }
+
 void ReportText::AppendColumnText(std::string_view text, std::int32_t column, Align align) {
-    if (m_text.size() + maxLineSize >= m_limit) return;
     const std::int64_t before = align == Align::Starts ? 0 : align == Align::Ends ? Width(text) : Width(text) / 2;
     const std::int64_t start = std::max<std::int64_t>(column - before, 0);
     const std::size_t line = m_text.rfind('\n') + 1; // the first line begins at 0
@@ -43,6 +49,4 @@ void ReportText::AppendNewlines(std::int32_t count) {
     if (count >= 1) AppendText(std::string(static_cast<std::size_t>(count), '\n'));
 }
 
-void ReportText::AppendSeparator() {
-    if (m_text.size() < m_limit) m_text += separator;
-}
+void ReportText::AppendSeparator() { m_text += separator; }

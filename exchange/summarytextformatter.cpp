@@ -157,10 +157,10 @@ bool CWendraDataFormatter::BuildDetail() {
                AddCompanyInfoLine();
         AddSeparator();
     }
-    m_payrollDetail.AppendReport(m_detail.Text());
+    m_payrollDetail.AppendReport(m_detail);
     if (good && COnlineFeatureSendStatus::GetShowDD4VInSendCenter()) {
         good = AddVendorPaymentRunSummary(m_vendor) && AddVoidedVendorPaymentLines(m_vendor);
-        if (good) m_detail.AppendText(m_vendor.Text());
+        if (good) m_detail.AppendReport(m_vendor);
     }
     return good;
 }

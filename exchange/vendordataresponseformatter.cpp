@@ -28,6 +28,6 @@ Util::TString VendorDataResponseFormatter::GetVendorReport() {
     m_report.Clear();
     AddActualFunds();
     m_report.AppendSeparator();
-    m_report.AppendReport(m_vendorDetail.str());
+    m_report.AppendText(m_vendorDetail.str());
     return std::string(ReadOfxText(OEString(m_report.Text())).View());
 }

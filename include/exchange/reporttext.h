@@ -1,5 +1,6 @@
 #pragma once
-// The text of a report, with columns counted in characters. Text that would reach the size limit is dropped entirely.
+// The text of a report, with columns counted in characters. A report that is too long ends after a whole line, with
+// the number of lines that were left out.
 #include "api.h"
 
 #include <cstddef>
@@ -22,9 +23,9 @@ public:
     void AppendAmountLine(std::string_view label, std::string_view amount); // the amount ends at amountColumn
     void AppendNewlines(std::int32_t count);
     void AppendSeparator();
-    void AppendReport(std::string_view report) { m_text += report; } // unlimited: `report` was already limited
+    void AppendReport(const ReportText& report) { m_text += report.m_text; } // all of it, also beyond its limit
 
-    const std::string& Text() const { return m_text; }
+    std::string Text() const;
     bool IsEmpty() const { return m_text.empty(); }
     void Clear() { m_text.clear(); }
 

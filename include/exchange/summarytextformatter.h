@@ -33,7 +33,7 @@ public:
     virtual std::string GetResponseDetail(std::int32_t /*item*/, std::int32_t /*index*/) { return {}; }
     virtual std::string GetResponseSummary(std::int32_t /*item*/, std::int32_t /*index*/) { return {}; }
 
-    const std::string& GetPayrollDetail() const { return m_payrollDetail.Text(); } // the report without vendor payments
+    std::string GetPayrollDetail() const { return m_payrollDetail.Text(); } // the report without vendor payments
 
 protected:
     // Each returns whether the next section may follow.
@@ -74,9 +74,10 @@ protected:
     static std::string BuildTaxServiceStatusLine(const OETaxServiceStatus* status);
 
     std::shared_ptr<CWendraSummaryData> m_summary;
-    ReportText m_header; // the money that will be withdrawn
-    ReportText m_detail;
-    ReportText m_payrollDetail;
+    static constexpr std::size_t detailLimit = ReportText::defaultLimit - 2000; // the header comes before it
+    ReportText m_header;                                                        // the money that will be withdrawn
+    ReportText m_detail{detailLimit};
+    ReportText m_payrollDetail{detailLimit};
     ReportText m_vendor;
     std::string m_line;
 };

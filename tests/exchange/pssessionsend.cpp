@@ -110,6 +110,7 @@ TEST_F(AfterSendTest, ThePlatformMoveComesFirst) {
     ASSERT_EQ(commands.size(), 1u);
     EXPECT_EQ(commands[0].arguments.ToText(), "trackingcode=L2OMSendAll&src=PayrollRun");
     EXPECT_TRUE(shown.empty());
+    EXPECT_EQ(SuccessMessages(), 1);
 
     FileSystem::SetRemoteValue({"PayrollLegacyToOrvanta", "EnabledInSendCenter"}, "0");
     FileSystem::SetRemoteValue({"PAYROLLKYBMFA", "RUNPAYROLL", "OVERRIDEPAYCHECKEXISTENCE"}, "1"); // all are sent

@@ -103,10 +103,12 @@ TEST_F(StatusLog, MessagesFollowTheDisplayLevel) {
 TEST_F(StatusLog, GatewayErrorsOfferHelp) {
     std::vector<CommandRun> commands;
     WatchCommands(&commands);
-    for (const PSStatErrCode code : {PSStatGatewayRefusedRequest, PSStatGatewayRejectedClient, PSStatGatewayError}) {
+    for (const auto& [code, shown] : {std::pair(PSStatGatewayRefusedRequest, text::RequestRefused),
+                                      {PSStatGatewayRejectedClient, text::VersionRefused},
+                                      {PSStatGatewayError, text::CannotConnect}}) {
         status.Clear();
         status.SetStatus(PSStepReadReply, PSKindGateway, code, "912345", "Server");
-        desk.Answer(text::CannotConnect, code == PSStatGatewayRejectedClient ? "Close" : "Get Help");
+        desk.Answer(shown, code == PSStatGatewayRejectedClient ? "Close" : "Get Help");
         status.ShowStatusMessage();
     }
     WatchCommands(nullptr);

@@ -4,6 +4,7 @@
 #include "app/example/example.h"
 #include "app/example/services.h"
 #include "exchange/psqueue.h"
+#include "exchange/reporttext.h"
 #include "foundation/deletedlogs.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/text.h"
@@ -181,8 +182,10 @@ TEST_F(SendCenterTest, AReportThatReachesItsLimitIsConfirmedToo) {
     RunSql("UPDATE name SET name = name || printf('%.9000c', 'x') WHERE type = 2"); // as long as a thousand paychecks
     const host::SendReport report = host::SendPayroll();
     ASSERT_TRUE(report.sent);
-    EXPECT_GT(report.requests.at(0).detail.size(), 64'000u);
-    EXPECT_THAT(report.responses.at(0).detail, HasSubstr("Payroll Run Summary"));
+    for (const std::string& text : {report.requests.at(0).detail, report.responses.at(0).detail}) {
+        EXPECT_LE(text.size(), ReportText::defaultLimit);
+        EXPECT_THAT(text, testing::AllOf(HasSubstr("Payroll Run Summary"), testing::EndsWith(" more lines\n")));
+    }
 }
 
 TEST_F(SendCenterTest, ARetrySucceedsAfterAFailedSend) {

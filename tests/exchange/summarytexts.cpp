@@ -12,8 +12,11 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 namespace {
 
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -29,16 +32,26 @@ TEST(ReportTexts, AlignInColumns) {
     EXPECT_EQ(text.Text(), "Taxes   1.50\nŽofie Müllerx\nmuch too long");
 }
 
-TEST(ReportTexts, EndBeforeTheLimit) {
-    ReportText text;
-    text.AppendText(std::string(64990, 'a'));
-    text.AppendText("twenty characters ..");
-    text.AppendColumnText("x", 3);
-    text.AppendNewlines(10);
-    EXPECT_EQ(text.Text().size(), 64990u);
-    text.AppendSeparator();
-    text.AppendSeparator();
-    EXPECT_EQ(text.Text().size(), 64990u + 69);
+TEST(ReportTexts, TooLongOnesEndAfterAWholeLineAndCountTheRest) {
+    const auto countedLines = [](const std::string& text) {
+        constexpr std::string_view note = "... and ";
+        const std::size_t left = text.rfind(note);
+        EXPECT_LE(text.size(), ReportText::defaultLimit);
+        EXPECT_GT(text.size(), ReportText::defaultLimit - 100);
+        EXPECT_TRUE(text.substr(0, left).ends_with("Žofie Müller                1.50\n"));
+        EXPECT_THAT(text, EndsWith(" more lines\n"));
+        return std::ranges::count(text, '\n') - 1 + std::stol(text.substr(left + note.size()));
+    };
+    ReportText payroll, whole;
+    for (std::int32_t number = 1; number <= 3000; ++number) {
+        payroll.AppendText(std::to_string(number));
+        payroll.AppendColumnText("Žofie Müller", 12);
+        payroll.AppendAmountLine("", "1.50");
+    }
+    EXPECT_EQ(countedLines(payroll.Text()), 3000);
+    whole.AppendText("Heading\n");
+    whole.AppendReport(payroll);
+    EXPECT_EQ(countedLines(whole.Text()), 3001);
 }
 
 // A summary that the test fills.
