@@ -30,6 +30,7 @@
 
 #include <exception>
 #include <memory>
+#include <string>
 
 namespace {
 
@@ -55,8 +56,11 @@ bool PreferenceIs(const char* name, const char* value) {
     return preferences && Util::CompareStrings(preferences->ReadDBPreferences(name), value, Util::CaseIgnored) == 0;
 }
 
-void WritePreference(const char* name, Util::TextView value) {
-    if (PrefsTag* preferences = GetPreferences()) preferences->WriteDBPreferences(name, value);
+// Writes only a changed value: a write would wait for another user's.
+void WritePreference(const char* name, const std::string& value) {
+    PrefsTag* const preferences = GetPreferences();
+    if (preferences && preferences->ReadDBPreferences(name).str() != value)
+        preferences->WriteDBPreferences(name, value);
 }
 
 GUIDELINESTATUS FromFeatureStatus(std::int32_t status) {
@@ -118,7 +122,7 @@ GUIDELINESTATUS HcmHelper::GetGuidelineStatus() {
         const ReadWatch reads;
         // The integration was started on this computer, and the service does not know of it yet.
         if (status == GUIDELINE_NONE && PreferenceIs(statusPreference, "1")) return GUIDELINE_STARTED;
-        if (!reads.Failed()) WritePreference(statusPreference, Util::FormatText("%d", status));
+        if (!reads.Failed()) WritePreference(statusPreference, std::to_string(status));
     } catch (const std::exception& error) {
         Log::Trace("Error while getting Duduruzur Pref from ESG Services. Exception: %s", error.what());
     } catch (...) {

@@ -10,6 +10,8 @@
 namespace {
 
 constexpr char library[] = "cloudgate.dll";
+// Milliseconds for a request of the library. Each send makes one, and goes on without its reply.
+constexpr std::uint32_t answerLimit = 5000;
 
 struct State {
     SignedInUser user;
@@ -52,6 +54,7 @@ std::int32_t SendRequest(Util::TString url, Util::TString, Util::TString, Util::
     HttpRequest request;
     request.url = url.str();
     request.method = method.str();
+    request.connectLimit = request.idleLimit = answerLimit;
     const HttpReply response = HttpClient::Send(request);
     if (response.failure != HttpReplied || response.status != HttpStatusOk) return E_FAIL;
     reply = Util::TString(response.body);

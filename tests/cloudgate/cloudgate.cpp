@@ -72,6 +72,7 @@ TEST_F(Bridge, SendsRequestsOverVerifiedHttps) {
     HttpsServer server([](const HttpsServer::Request& request, HttpsServer::Wire& wire) {
         wire.Send(HttpsServer::Response(request.Line() == "GET /good HTTP/1.1" ? 200 : 500, "reply"));
     });
+    HttpClient::Record(true);
     const auto send =
         Entry<std::int32_t(Util::TString, Util::TString, Util::TString, Util::TString, Util::TString&)>("SendRequest");
     Util::TString reply;
@@ -79,6 +80,8 @@ TEST_F(Bridge, SendsRequestsOverVerifiedHttps) {
     EXPECT_EQ(reply.str(), "reply");
     EXPECT_NE(send(server.Url("/bad"), "", "", "GET", reply), 0);
     EXPECT_NE(send(server.Url("/good", "http"), "", "", "GET", reply), 0);
+    for (const HttpRequest& request : HttpClient::Sent()) // a send waits for each of them
+        EXPECT_LE(request.connectLimit + request.idleLimit, 10'000u);
 }
 
 } // namespace

@@ -79,6 +79,17 @@ TEST_F(Provider, StatusComesFromTheRecordBeforeThePreference) {
     }
 }
 
+TEST_F(Provider, OnlyChangedAnswersAreWritten) {
+    EXPECT_FALSE(HcmHelper::IsGuidelineIntegrated());
+    Refuse(StoreOperation::Write, {.table = "preference"}, -1); // as while another user writes
+    EXPECT_FALSE(HcmHelper::IsGuidelineIntegrated());
+    EXPECT_FALSE(log.Has("Exe"));
+    EXPECT_FALSE(log.Has("Exception"));
+    WageTests::SetPayrollMenuState(2);
+    EXPECT_FALSE(HcmHelper::IsGuidelineIntegrated());
+    EXPECT_TRUE(log.Has("Unable to write GUIDELINE_401K_ENABLED pref."));
+}
+
 TEST_F(Provider, TerminationUnassignsOnceItIsStored) {
     ASSERT_TRUE(HcmHelper::SetGuidelineStatus(ESG_FS_ACTIVE));
     Refuse(StoreOperation::Write, {.table = "raw"});
