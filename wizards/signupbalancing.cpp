@@ -120,7 +120,7 @@ std::int16_t CWizApply::NextEntryPane() {
 
 std::int16_t CWizApply::PreviousEntryPane() {
     if (m_tax == federal) {
-        if (m_quarter == 0) return FiledAmountsPane;
+        if (m_quarter == 0) return GetPreferences()->GetBIsEarlySignUp() ? FiledAmountsPane : LastYearPane;
         --m_quarter;
         m_tax = m_balancing->GetTaxes().GetCount();
     }

@@ -408,6 +408,17 @@ TEST_F(SignUpWalk, ADifferenceInPaymentsIsOnlyShown) {
     EXPECT_THAT(desk.panes, Contains(FederalPaymentsPane));
 }
 
+TEST_F(SignUpWalk, GoesBackFromTheFirstQuarterToLastYear) {
+    OpenCafe();
+    at[FederalAmountsPane] = [](WizardDriver& wizard) {
+        wizard.Back();
+        EXPECT_EQ(wizard.Pane(), LastYearPane);
+        wizard.Cancel();
+    };
+    Run();
+    EXPECT_THAT(desk.panes, Contains(FederalAmountsPane));
+}
+
 TEST_F(SignUpWalk, DoesNotPassOverDueTaxesThatCannotBeRead) {
     OpenCafe();
     at[FederalDuePane] = [](WizardDriver& wizard) {
