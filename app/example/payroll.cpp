@@ -2,6 +2,7 @@
 #include "app/example/payroll.h"
 
 #include "app/example/example.h"
+#include "app/host/paydates.h"
 #include "host/companysettings/prefs.h"
 #include "host/entryeditor/paylines.h"
 #include "host/hostbase/clocktime.h"
@@ -229,9 +230,8 @@ void Payroll::Pay(std::size_t index, std::int32_t number, DateType32 date) {
     // The upload of the history selects paychecks by their time of creation.
     if (date < GetSystemDate()) head.timeStamp = DateToDateAndTime(date, 12, 0, 0);
     // The periods follow each other without a gap, also where a holiday has moved the pay date.
-    constexpr std::int32_t daysToPayDate = 5; // from the end of the period
     const std::int32_t periodsBack = (DateMinusDate(m_dates.back(), date) + payPeriodDays / 2) / payPeriodDays;
-    head.payPeriodEnd = DateSub(m_dates.back(), periodsBack * payPeriodDays + daysToPayDate);
+    head.payPeriodEnd = DateSub(m_dates.back(), periodsBack * payPeriodDays + host::daysToPayDate);
     head.payPeriodBegin = DateSub(head.payPeriodEnd, payPeriodDays - 1);
     if (!person.directDeposit) head.document = std::to_string(m_check++);
 

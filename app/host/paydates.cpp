@@ -11,7 +11,7 @@ namespace host {
 namespace {
 
 constexpr std::int32_t daysAhead = 7;
-constexpr std::int32_t daysBetweenPayrolls = 14;
+constexpr std::int32_t payPeriodDays = 14;
 
 bool HasPayroll(DateType32 day) {
     DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
@@ -61,7 +61,8 @@ DateType32 SoonestPayDate() { return FreeBusinessDayFrom(EarliestPayDate()); }
 
 DateType32 NextPayDate() {
     const DateType32 newest = std::max(NewestOfPaid(Col::Date), ReadUnrecordedPayroll().payDate);
-    return FreeBusinessDayFrom(std::max(DateAdd(newest, daysBetweenPayrolls), EarliestPayDate()));
+    const DateType32 regular = DateAdd(NewestPayPeriodEnd(), payPeriodDays + daysToPayDate);
+    return FreeBusinessDayFrom(std::max({regular, IncDate(newest), EarliestPayDate()}));
 }
 
 } // namespace host

@@ -4,6 +4,8 @@
 
 namespace host {
 
+constexpr std::int32_t daysToPayDate = 5; // from the end of the pay period
+
 DateType32 NewestPayDate(); // zero when there are no paychecks
 // Of the paychecks that are not void, with those that only the service has (unrecordedpayroll.h); zero when there are
 // none.
@@ -15,6 +17,8 @@ DateType32 FirstDateInTime();               // the first pay date that the servi
 
 // A business day without a payroll, at least a week from today and in time for the service.
 DateType32 SoonestPayDate();
-DateType32 NextPayDate(); // also at least two weeks after the newest one that is not void, here or at the service
+// The same for the period after the newest one, as long after its end as usual. So a pay date that a holiday has moved
+// does not move the later ones.
+DateType32 NextPayDate();
 
 } // namespace host

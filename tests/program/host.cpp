@@ -135,6 +135,13 @@ TEST_F(PayDates, ANewOneIsInTimeWhenAWeekIsTooShortForTheFunding) {
     EXPECT_EQ(host::NextPayDate(), DateType32(7, 10, 2030));
 }
 
+TEST_F(PayDates, APayrollThatIsPaidLateMovesNoLaterOne) {
+    const DateType32 next = host::NextPayDate();
+    EXPECT_EQ(next, DateType32(3, 25, 2025));
+    RunSql("UPDATE trans SET date = date + 3 WHERE date = (SELECT max(date) FROM trans WHERE view = 20)");
+    EXPECT_EQ(host::NextPayDate(), next);
+}
+
 TEST(TextFilter, LetsNoControlCharacterThroughHoweverTheTextIsSplit) {
     const std::pair<std::string, std::string> cases[] = {
         {"Zoë\t5 € 🥐\r\n", "Zoë\t5 € 🥐\n"},

@@ -131,7 +131,7 @@ TEST_F(Payroll, TwoLateOnesAreRecreatedTogetherAndThePeriodsGoOnWithoutAGap) {
     EXPECT_EQ(Payrolls(), before);
     FreeDisk();
     Expect({"pay"}, 0, "All is sent.");
-    EXPECT_THAT(Payrolls(), ElementsAre("5/23: 2/7-2/20 x6", "5/23: 2/21-3/6 x6", "6/6: 3/7-3/20 x6"));
+    EXPECT_THAT(Payrolls(), ElementsAre("5/23: 2/7-2/20 x6", "5/23: 2/21-3/6 x6", "5/27: 3/7-3/20 x6"));
     EXPECT_EQ(Held().paychecks.size(), 18u);
 }
 
