@@ -24,7 +24,7 @@ std::string_view Trimmed(std::string_view text) {
     return text.substr(0, text.find_last_not_of('\n') + 1);
 }
 
-// Drops the end of a confirmation, which repeats the request.
+// Drops the end of a confirmation, which repeats the request's report.
 std::string_view WithoutRequest(std::string_view text, std::string_view request) {
     const auto [end, other] = std::mismatch(text.rbegin(), text.rend(), request.rbegin(), request.rend());
     return text.substr(0, static_cast<std::size_t>(text.rend() - end));
@@ -77,11 +77,13 @@ void PrintWhyHeldBack(host::HeldBack reason) {
 void TextPrinter::operator()(const host::SendReport::Text& text) {
     Terminal().EndLine();
     const bool confirms = text.kind == text.Confirmation;
-    const std::string_view detail = Trimmed(confirms ? WithoutRequest(Trimmed(text.detail), m_request) : text.detail);
+    std::string_view detail = Trimmed(text.detail);
+    if (confirms) detail = Trimmed(WithoutRequest(detail, Trimmed(WithoutVendorPayments(m_request))));
+    if (text.kind == text.VendorConfirmation) detail = Trimmed(WithoutRequest(detail, Trimmed(m_request)));
     std::cout << text.summary << "\n" << detail << (detail.empty() ? "\n" : "\n\n");
     if (confirms && ShowsCredit(detail))
         std::cout << "The total is negative, so it is a credit: the payroll service pays it back.\n\n";
-    if (text.kind == text.Request) m_request = Trimmed(WithoutVendorPayments(text.detail));
+    if (text.kind == text.Request) m_request = text.detail;
 }
 
 void PrintObstacle(const host::SendReport& report) {

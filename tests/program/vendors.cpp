@@ -28,6 +28,10 @@ TEST_F(Vendors, ArePaidWithOrWithoutPayrollAndAVoidLowersTheFee) {
     const std::string alone = Step({"pay-vendors"});
     EXPECT_THAT(alone, testing::ContainsRegex("2 Direct Deposit vendor payments for 1,152.50.*fees of 7.56"));
     EXPECT_THAT(alone, testing::Not(HasSubstr("Payroll Confirmation Report")));
+    for (const std::string& text : {first, alone}) {
+        constexpr std::string_view summary = "Vendor Payment Run Summary";
+        EXPECT_EQ(text.find(summary), text.rfind(summary)) << "it is printed once";
+    }
 
     const std::string number = Sql("SELECT rec FROM trans WHERE vendorDirectDeposit ORDER BY rec").at(0);
     EXPECT_THAT(Step({"delete", number}, 1), HasSubstr("cannot be deleted"));
