@@ -36,7 +36,11 @@ int Help(const Arguments& arguments);
 
 constexpr Command payrollSteps[] = {
     {"send", "[COMPANY]", "sends the newest payroll",
-     "Sends the payroll that waits to the payroll service. This is the default step.", SendNewest},
+     "Sends the payroll that waits to the payroll service. This is the default step.\n"
+     "PAYROLL_SERVICE names another service by its full address:\n"
+     "https://localhost:PORT/payroll/payrollwebexchange.dll\n"
+     "The certificate of its authority must be a .pem file in state/service/.",
+     SendNewest},
     {"pay", "[COMPANY]", "pays the next period", "Writes a new payroll, as the application does, and sends it.",
      WritePayroll},
     {"pay-vendors", "[DATE] [COMPANY]", "pays vendors by deposit",
@@ -164,7 +168,7 @@ void ListSteps() {
     }
     std::cout << "\nCompanies: bakery (the default), garage, bookshop, florist and cafe.\n"
                  "Environment: PAYROLL_STATE is the data folder (state/), PAYROLL_TODAY the date\n"
-                 "(YYYY-MM-DD), PAYROLL_SERVICE the https address of another payroll service.\n";
+                 "(YYYY-MM-DD), PAYROLL_SERVICE another payroll service (see ./run help send).\n";
 }
 
 int Help(const Arguments& arguments) {

@@ -144,7 +144,8 @@ void TellThatNothingIsShown(const std::exception& error) {
 
 Connection::Connection()
     : m_turn(state::Folder() + "/service.lock", state::PathLock::Mode::Exclusive,
-             "Another step is talking to the payroll service. This one waits for its end.\n") {
+             "Another step is talking to the payroll service. This one waits for its end.\n"
+             "If a window of the other step is open, it waits there for your answer.\n") {
     const char* const other = std::getenv("PAYROLL_SERVICE");
     if (!other || *other == '\0') {
         m_local.emplace(state::Folder() + "/service");

@@ -1,6 +1,7 @@
 #include "app/enrol.h"
 
 #include "app/connection.h"
+#include "app/format.h"
 #include "app/host/host.h"
 #include "app/host/paydates.h"
 #include "app/state.h"
@@ -85,6 +86,19 @@ void PrintWhyNothingCameBack() {
     }
 }
 
+void PrintNextStep(FSFeature feature, std::int32_t status, const std::string& company) {
+    if (status == ESG_FS_APPLIED_FOR) {
+        std::cout << "Run this step again to confirm the bank account.\n";
+    } else if (feature == FeatureDD && status == ESG_FS_ACTIVE) {
+        std::cout << "./run pay " << company << " sends deposits. ./run enrol tax-service " << company
+                  << " applies for the tax service.\n";
+    } else if (feature == FeatureTFP && status == ESG_FS_VERIFIED) {
+        std::cout << "It becomes active with the first upload of this year's payroll:\n"
+                     "./run command send_payroll_balance_file earlySignup=false fileThisQtr=true initialDate="
+                  << DayText(GetSystemDate()) << " " << company << "\n";
+    }
+}
+
 // Prints why the company cannot enrol yet, if that is so.
 bool LacksDirectDeposit(const Enrolment& enrolment, const std::string& company) {
     const bool lacks = (enrolment.feature == FeatureDD4V && GetFeatureActivationStatus(FeatureDD) != ESG_FS_ACTIVE) ||
@@ -126,8 +140,7 @@ int Enrol(const Arguments& arguments) {
     if (!done && !lacks) PrintWhyNothingCameBack();
     const std::int32_t now = GetFeatureActivationStatus(enrolment.feature);
     std::cout << enrolment.label << (now == before ? " is still " : " is now ") << GetFeatureStatusText(now) << ".\n";
-    if (done && now != before && now == ESG_FS_APPLIED_FOR)
-        std::cout << "Run this step again to confirm the bank account.\n";
+    if (done) PrintNextStep(enrolment.feature, now, CompanyIn(arguments));
     return done ? 0 : 1;
 }
 

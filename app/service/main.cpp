@@ -70,7 +70,7 @@ int Run(const std::string& folder) {
 } // namespace
 
 int main(int count, char** arguments) {
-    if (count != 2) {
+    if (count != 2 || *arguments[1] == '-') {
         std::cerr << "usage: payroll-service FOLDER\n";
         return 2;
     }

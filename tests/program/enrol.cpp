@@ -7,6 +7,7 @@
 #include <gmock/gmock.h>
 
 #include <memory>
+#include <sstream>
 
 namespace {
 
@@ -136,6 +137,25 @@ TEST_F(Enrol, VendorsAndTheTaxServiceFollowDirectDeposit) {
     Step({"feature", "DD", "TERMINATED", "florist"}, "");
     EXPECT_THAT(Step(directDeposit), HasSubstr("Direct deposit is now ACTIVE")); // the bank account is confirmed
     Step({"enrol", "florist"}, "", 2);
+}
+
+TEST_F(Enrol, EachStepPrintsTheNextOneUpToAPayrollWithTaxes) {
+    // Returns the arguments of the printed command that begins so.
+    const auto printed = [](const std::string& text, const std::string& start) {
+        const std::size_t at = text.find("./run " + start);
+        if (at == text.npos) ADD_FAILURE() << start << " is not in " << text;
+        std::istringstream words(at == text.npos ? "" : text.substr(at + 6));
+        Arguments step;
+        for (std::string word; words >> word && step.emplace_back(word) != "florist";) {
+        }
+        return step;
+    };
+    const Arguments deposits = printed(Step({"pay", "florist"}, "", 1), "enrol");
+    EXPECT_THAT(Step(deposits), HasSubstr("Run this step again"));
+    const Arguments taxes = printed(Step(deposits), "enrol tax-service");
+    EXPECT_THAT(Step(taxes), HasSubstr("Run this step again"));
+    const std::string active = Step(printed(Step(taxes), "command"), "");
+    EXPECT_THAT(Step(printed(active, "pay"), ""), ContainsRegex("Taxes +[1-9].*All is sent"));
 }
 
 TEST_F(Enrol, AnUnreadableServiceRecordIsNotTakenForNoService) {
