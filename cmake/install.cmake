@@ -31,6 +31,10 @@ foreach(file ${GENERATED_FILES})
   endif()
 endforeach()
 
+# The files that the examples have in the application's folder, for a host to start from.
+install(DIRECTORY app/files DESTINATION ${CMAKE_INSTALL_DATADIR}/payroll)
+install(FILES app/catalogue.ini DESTINATION ${CMAKE_INSTALL_DATADIR}/payroll)
+
 install(EXPORT payroll NAMESPACE payroll:: FILE payroll-targets.cmake DESTINATION ${package_folder})
 write_basic_package_version_file(payroll-config-version.cmake COMPATIBILITY SameMinorVersion)
 install(FILES cmake/payroll-config.cmake ${CMAKE_BINARY_DIR}/payroll-config-version.cmake DESTINATION ${package_folder})
