@@ -13,6 +13,7 @@
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/taxtable.h"
 #include "resources/texts/service.h"
+#include "service/markandnumber.h"
 #include "service/psmark.h"
 
 #include <algorithm>
@@ -43,6 +44,23 @@ CCPayItem FindItem(PayItemTypeType type, VxEnumerations::StateType state, const 
         itemType, state, tax.payer == TaxLaw::EmployeePays ? CCPayItem::EmployeePaid : CCPayItem::CompanyPaid);
 }
 
+// The service keeps the taxes that an addition affects, and sends them back with its next change of it. So it must
+// learn of a new one.
+bool MarkItemsThatAffect(const CCPayItem& tax) {
+    const ReadWatch reads;
+    CCPayItem item;
+    EdListViewIter items(GetPayItemListPtr(), AllRecordsView, ShowInactive);
+    for (items.First(item); item.IsValid(); items.Next(item)) {
+        const std::int16_t type = item.GetPayItemType();
+        if (type != AdditionItem && type != DeductionItem && type != ContributionItem) continue;
+        CCPayItem marked(item.GetRecNum());
+        if (marked.AffectsTax(tax.GetRecNum()) &&
+            ChangeRecord(marked, [&] { return MarkAndNumber(marked); }) != RecordChange::Done)
+            return false;
+    }
+    return !reads.Failed();
+}
+
 // Stores a new item together with its ID. Returns false if the write fails, or (with a message) if the list is in use.
 bool StoreItem(CCPayItem& item) {
     const WriteLockGuard lock(item);
@@ -58,7 +76,7 @@ bool StoreItem(CCPayItem& item) {
     item.SetPayrollServiceID();
     if (item.GetPayrollServiceID() != 0) PSMarkToSend(&item);
     item.SetupPaymentTemplate();
-    return item.WriteToDisk(WriteNew) && item.TaxSetDefaultItems() && transaction.Commit();
+    return item.WriteToDisk(WriteNew) && item.TaxSetDefaultItems() && MarkItemsThatAffect(item) && transaction.Commit();
 }
 
 // Returns true if the company lacked an item for the tax and, with `create`, the item was created.

@@ -459,6 +459,29 @@ TEST_F(SendMarks, MissingStateTaxesAreCreated) {
     EXPECT_GT(item.GetPayrollServiceID(), 0);
 }
 
+TEST_F(SendMarks, TheServiceLearnsWhichAdditionsAffectANewTax) {
+    constexpr VxEnumerations::StateType ohio = 36;
+    CTaxTable::Fill({.laws = {{.law = 401,
+                               .name = "OH - Withholding",
+                               .category = StateWithholdingTax,
+                               .jurisdiction = ohio,
+                               .payer = TaxLaw::EmployeePays}}});
+    RunSql("UPDATE pay_item SET to_send = 0");
+    const auto named = [](const char* name) {
+        CCPayItem item;
+        EXPECT_TRUE(item.StringToItem(name)) << name;
+        return item;
+    };
+    const auto tips = static_cast<std::uint32_t>(named("Counter Tips").GetRecNum());
+    Refuse(StoreOperation::Lock, {.record = tips, .lock = LockKind::ListElement, .group = payItemList});
+    EXPECT_EQ(CreateStateTaxes(nullptr, nullptr, ohio, true, AllStateTaxes), 0);
+    EXPECT_EQ(CreateStateTaxes(nullptr, nullptr, ohio, true, AllStateTaxes), 1);
+    EXPECT_TRUE(named("Counter Tips").AffectsTax(named("OH - Withholding").GetRecNum()));
+    EXPECT_TRUE(named("Counter Tips").GetToSend());
+    EXPECT_FALSE(named("Mileage").GetToSend()) << "it affects no tax";
+    EXPECT_FALSE(named("Salary").GetToSend()) << "wages always affect every tax";
+}
+
 TEST_F(SendMarks, TheTypeShowsWhetherTheServiceCreatedATransaction) {
     OEPayrollTxMod transaction;
     transaction.SetOnService(true);

@@ -169,7 +169,8 @@ TEST_F(CheckupPanes, TheFullModeStoresAndMarksEveryChange) {
     for (const char* name : {cityTax, disability, unemployment, "Federal Unemployment", "Mileage"})
         EXPECT_TRUE(Item(name).GetToSend() && Item(name).GetPayrollServiceID() != 0) << name;
     EXPECT_FALSE(Employee("Emil Dorn").GetToSend());
-    EXPECT_FALSE(Item("Counter Tips").GetToSend());
+    EXPECT_TRUE(Item("Counter Tips").GetToSend()) << "the taxes of the new state apply to them";
+    EXPECT_FALSE(Item("Salary").GetToSend());
 }
 
 TEST_F(CheckupPanes, PanesWithNothingToShowAreSkippedInBothDirections) {
