@@ -127,12 +127,14 @@ bool CPreServiceDisburseAdviceData::Load() {
     if (!HasQueries()) return false;
     const ReadWatch reads;
     DQEWrapper lines = LinesOfThisYear();
-    if (lines.DoQuery().Succeeded() && AddLines(lines) && !reads.Failed()) return true;
+    const bool found = lines.DoQuery().Succeeded();
+    if (found) AddLines(lines);
+    if (found && !reads.Failed()) return true;
     *this = {};
     return false;
 }
 
-bool CPreServiceDisburseAdviceData::AddLines(DQEWrapper& lines) {
+void CPreServiceDisburseAdviceData::AddLines(DQEWrapper& lines) {
     const std::int32_t thisYear = GetSystemDate().GetYear();
     const std::size_t startQuarter = StartQuarter();
     std::int32_t item = 0;
@@ -145,8 +147,7 @@ bool CPreServiceDisburseAdviceData::AddLines(DQEWrapper& lines) {
         std::uint8_t major = 0, minor = 0;
         MapCompanyPaidToMajorMinor(lines.GetInt(Half), major, minor);
         const DateType32 date = lines.GetDateType(EffectiveDate);
-        if (!onService || major || date.GetYear() < thisYear) continue;
-        if (date.GetYear() > thisYear) return false;
+        if (!onService || major || date.GetYear() != thisYear) continue;
         const std::size_t quarter = QuarterIndexOf(date);
         TaxAmounts line;
         line.amount = lines.GetBalType(Amount, AmountState);
@@ -160,7 +161,6 @@ bool CPreServiceDisburseAdviceData::AddLines(DQEWrapper& lines) {
         m_accruals[quarter].Add(item, line);
         if (quarter >= startQuarter) m_datedAccruals[date].Add(item, line);
     }
-    return true;
 }
 
 CPreServiceDisburseAdviceData* PSGetPreServiceDisburseAdviceData(bool reload) {

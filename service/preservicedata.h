@@ -69,7 +69,7 @@ public:
     const ByDate& DatedPayments() const { return m_datedPayments; }
 
 private:
-    bool AddLines(DQEWrapper& lines);
+    void AddLines(DQEWrapper& lines);
 
     CStoredYTDTotals m_storedTotals; // a year is loaded on demand
     ByQuarter m_accruals, m_payments;

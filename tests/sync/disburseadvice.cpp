@@ -313,6 +313,7 @@ TEST_F(DisburseAdviceTest, AFirstUploadAdvisesEachPaymentEarlierQuarterAndAccrua
     constexpr DateType32 endOfFirst{3, 31, 2024}, endOfSecond{6, 30, 2024}, withoutPaychecks{7, 31, 2024};
     Adjust(withoutPaychecks, 3'17); // July's taxes were paid for that day too
     Adjust({5, 7, 2024}, 40'00);
+    Adjust({1, 2, 2025}, 1'00); // belongs to the advices of next year
     PrepareFirstUpload();
     std::unique_ptr<OEPayrollRq> upload = Upload(Levels::BalanceFileLevel);
     ASSERT_TRUE(upload);
@@ -389,12 +390,10 @@ TEST_F(DisburseAdviceTest, ThePreServiceDataKeepsItsAddressAndIsEmptyAfterAFaile
     DBMgr::TheConnection().kind = DBMgr::OldIndexFile;
     EXPECT_EQ(PSGetPreServiceDisburseAdviceData(false), data);
     EXPECT_EQ(PSGetPreServiceDisburseAdviceData(true), nullptr);
+    EXPECT_TRUE(data->DatedPayments().empty());
     DBMgr::TheConnection().kind = DBMgr::DatabaseFile;
     EXPECT_EQ(PSGetPreServiceDisburseAdviceData(false), data);
-
-    Adjust({1, 2, 2025}, 1'00);
-    EXPECT_EQ(PSGetPreServiceDisburseAdviceData(true), nullptr);
-    EXPECT_TRUE(data->DatedPayments().empty());
+    EXPECT_FALSE(data->DatedPayments().empty());
 }
 
 } // namespace
