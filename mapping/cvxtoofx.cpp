@@ -7,6 +7,7 @@
 #include "host/ofxmodel/objects.h"
 #include "host/postings/paycheck.h"
 #include "host/wagecalc/paystub.h"
+#include "host/wagecalc/yeartodate.h"
 #include "host/windows/results.h"
 #include "mapping/fieldwriter.h"
 #include "mapping/paidemployee.h"
@@ -35,9 +36,10 @@ void WriteItemAndAmount(const FieldWriter<Line>& write, const CCalcPayItem& line
     write.template Amount<&Line::SetAmount>(line.amount);
 }
 
+// A download subtracts the line's amount again, so other lines of the same item don't count.
 template <class Line>
-void WriteYearToDate(const FieldWriter<Line>& write, const CCalcPayItem& line) {
-    write.template Amount<&Line::SetYtdAmount>(BalAdd(line.amount, line.ytdBefore));
+void WriteYearToDate(const FieldWriter<Line>& write, const CCalcPayItem& line, Trans& trans) {
+    write.template Amount<&Line::SetYtdAmount>([&] { return BalAdd(line.amount, YearToDateBefore(trans, line)); });
 }
 
 template <class Line>
@@ -109,7 +111,7 @@ std::int32_t CVXTransToOfxPayCheck::AddSalaryLines() {
                        m_pTrans->GetPayrollServiceID());
             return *m_pStatus = E_FAIL;
         }
-        WriteYearToDate(write, *line);
+        WriteYearToDate(write, *line, *m_pTrans);
         WriteWork(write, *line);
         FieldWriter(*m_pOfxPayCheck).Child<&OEPayCheck::AppendSalaryLine>(std::move(salaryLine));
     }
@@ -131,7 +133,7 @@ std::int32_t CVXTransToOfxPayCheck::AddHourlyCommissionOrBonusLineDetails(CCalcP
     if (!hourlyWageLine) return E_FAIL;
     const FieldWriter write(*hourlyWageLine);
     WriteItemAndAmount(write, *line);
-    WriteYearToDate(write, *line);
+    WriteYearToDate(write, *line, *m_pTrans);
     write.Amount<&OEHourlyWageLine::SetRate>(line->rate);
     WriteWork(write, *line);
     FieldWriter(*m_pOfxPayCheck).Child<&OEPayCheck::AppendHourlyWageLine>(std::move(hourlyWageLine));
@@ -169,7 +171,7 @@ bool CVXTransToOfxPayCheck::AddAdjustmentLine(CCalcPayItem* line) {
     if (!adjustmentLine) return false;
     const FieldWriter write(*adjustmentLine);
     WriteItemAndAmount(write, *line);
-    WriteYearToDate(write, *line);
+    WriteYearToDate(write, *line, *m_pTrans);
     write.Amount<&OEAdjustmentLine::SetRate>(line->rate);
     write.Amount<&OEAdjustmentLine::SetQuantity>(line->quantity);
     write.Flag<&OEAdjustmentLine::SetExpensesByJob>(line->expensesByJob);
@@ -193,7 +195,7 @@ std::unique_ptr<OETaxLine> CVXTransToOfxPayCheck::CalcPayItemToOfxTaxLine(CCalcP
     if (!taxLine) return nullptr;
     const FieldWriter write(*taxLine);
     WriteItemAndAmount(write, *line);
-    WriteYearToDate(write, *line);
+    WriteYearToDate(write, *line, *m_pTrans);
     write.Amount<&OETaxLine::SetWageBase>(line->wageBase);
     write.Amount<&OETaxLine::SetTipsWageBase>(line->tipsWageBase);
     write.Amount<&OETaxLine::SetTaxableWages>(line->taxableWages);

@@ -11,6 +11,7 @@
 #include "host/wagecalc/yeartodate.h"
 
 #include <list>
+#include <map>
 #include <set>
 #include <string>
 
@@ -63,13 +64,13 @@ Util::TString AccountName(const CCPayItem& item) {
     return (expense.IsValid() ? expense : item.GetLiabilityAccount()).GetQualifiedNameNoANum();
 }
 
-PaystubLineItem ItemOf(const CCalcPayItem& line) {
+PaystubLineItem ItemOf(const CCalcPayItem& line, BalType yearToDate) {
     return {.name = line.GetName(),
             .quantityAmount = line.quantity.HasValue() ? Money2Str(line.quantity) : Util::TString(),
             .quantityTime = TimeToString(line.hours),
             .rate = line.rate,
             .currentAmount = line.amount,
-            .yearToDateAmount = BalAdd(line.amount, line.ytdBefore),
+            .yearToDateAmount = yearToDate,
             .incomeSubjectToTax = line.taxableWages,
             .wageBase = line.wageBase,
             .employeePaid = line.GetIsEmployeeRec() != 0,
@@ -93,21 +94,20 @@ struct ExportablePaystubImpl::Content {
 
     void Add(const CCalcPayItem* line) {
         if (!line || !line->IsValid()) return;
-        itemsOnPaycheck.insert(line->GetRecNum());
-        if (line->amount.IsNonZero() || BalAdd(line->amount, line->ytdBefore).IsNonZero())
-            lines.emplace_back(PaystubSectionOf(*line), line);
+        const BalType before = YearToDateBefore(*paycheck, *line);
+        const auto [item, isFirst] = yearToDate.try_emplace(line->GetRecNum(), BalAdd(BalFromCents(0), before));
+        item->second = BalAdd(item->second, line->amount);
+        if (line->amount.IsNonZero() || before.IsNonZero()) lines.emplace_back(PaystubSectionOf(*line), line);
     }
 
     // Adds a line without an amount for each item that has a year-to-date amount but no line on this paycheck. Direct
     // deposits are left out: they are not pay, and they have no year-to-date amount on a paystub.
     void AddEarlierItems() {
-        const DateType32 date = paycheck->GetPeriodDate();
-        for (const std::int32_t item : VXPayrollYTDGetPayItemList(employee, date)) {
-            if (itemsOnPaycheck.contains(item)) continue;
+        for (const std::int32_t item : VXPayrollYTDGetPayItemList(employee, paycheck->GetPeriodDate())) {
+            if (yearToDate.contains(item)) continue;
             CCalcPayItem& line = earlierLines.emplace_back(item);
             if (line.IsDirDep()) continue;
             line.amount = BalFromCents(0);
-            line.ytdBefore = YearToDateBefore(employee, item, date, paycheck->GetRecNum());
             Add(&line);
         }
     }
@@ -120,18 +120,18 @@ struct ExportablePaystubImpl::Content {
     }
     std::vector<PaystubLineItem> Items(Section section) const {
         std::vector<PaystubLineItem> items;
-        Each(section, [&](const CCalcPayItem& line) { items.push_back(ItemOf(line)); });
+        Each(
+            section, [&](const CCalcPayItem& line) { items.push_back(ItemOf(line, yearToDate.at(line.GetRecNum()))); });
         return items;
     }
-    // Sums the section's lines, except company-paid taxes. Every line of an item repeats the item's earlier
-    // year-to-date amount, which is counted once.
+    // Sums the section's lines, except company-paid taxes.
     Total Sum(Section section) const {
         Total total;
         std::set<std::int32_t> counted;
         Each(section, [&](const CCalcPayItem& line) {
             if (line.IsCompanyPaidTax()) return;
-            const bool first = line.ytdBefore.IsNonZero() && counted.insert(line.GetRecNum()).second;
-            total += {line.amount, first ? BalAdd(line.amount, line.ytdBefore) : line.amount};
+            const bool isFirst = counted.insert(line.GetRecNum()).second;
+            total += {line.amount, isFirst ? yearToDate.at(line.GetRecNum()) : BalType()};
         });
         return total;
     }
@@ -144,8 +144,8 @@ struct ExportablePaystubImpl::Content {
     CPaycheck* paycheck;
     CPayrollEmployee employee;
     std::vector<std::pair<Section, const CCalcPayItem*>> lines;
-    std::set<std::int32_t> itemsOnPaycheck;
-    std::list<CCalcPayItem> earlierLines; // `lines` points into it
+    std::map<std::int32_t, BalType> yearToDate; // by payroll item, with all its lines on this paycheck
+    std::list<CCalcPayItem> earlierLines;       // `lines` points into it
     std::string companyMessage;
 };
 

@@ -2,12 +2,17 @@
 
 #include "host/hostbase/query.h"
 #include "host/journalengine/store.h"
+#include "host/ledgerentries/calcpayitem.h"
 #include "host/ledgerentries/name.h"
+#include "host/postings/paycheck.h"
+#include "host/storehost/companyfile.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/schema.h"
+#include "host/storehost/stalecount.h"
 #include "host/storehost/statement.h"
 
+#include <algorithm>
 #include <array>
 #include <map>
 #include <set>
@@ -57,6 +62,40 @@ std::map<std::uint32_t, Quarters> SumLines(std::uint32_t employee, std::int32_t 
     return sums;
 }
 
+struct RunningSum {
+    DateType32 date;
+    std::uint32_t transaction = 0;
+    std::int64_t cents = 0; // from the start of the year up to and with this transaction
+};
+using EmployeeYear = std::map<std::int32_t, std::vector<RunningSum>>; // by payroll item
+
+EmployeeYear ReadLines(std::uint32_t employee, std::int32_t year) {
+    static const std::string sql = "SELECT l.payItem, t.payrollDate, t.rec, l.amount" + CountedLines() +
+                                   " AND l.employee = ? AND t.payrollDate BETWEEN ? AND ? ORDER BY 2, 3";
+    Statement lines(sql);
+    lines.Bind(1, employee).Bind(2, DateType32(1, 1, year).Raw()).Bind(3, DateType32(12, 31, year).Raw());
+    EmployeeYear sums;
+    while (lines.Step()) {
+        std::vector<RunningSum>& item = sums[static_cast<std::int32_t>(lines.Int(0))];
+        const std::int64_t before = item.empty() ? 0 : item.back().cents;
+        item.push_back({DateOf(lines.Int(1)), static_cast<std::uint32_t>(lines.Int(2)), before + lines.Int(3)});
+    }
+    return sums;
+}
+
+// An upload needs every line of every paycheck, so an employee's year is kept until something changes.
+std::map<std::pair<std::uint32_t, std::int32_t>, EmployeeYear> yearsRead;
+
+const EmployeeYear& ReadOnce(std::uint32_t employee, DateType32 date) {
+    static std::uint64_t seen = 0;
+    const std::uint64_t now = StaleCount();
+    if (now != seen) yearsRead.clear();
+    seen = now;
+    const auto key = std::pair(employee, date.GetYear());
+    const auto known = yearsRead.find(key);
+    return known != yearsRead.end() ? known->second : yearsRead[key] = ReadLines(employee, date.GetYear());
+}
+
 // Skips the records whose amounts are unchanged.
 void WriteQuarters(const PayYear& key, const Quarters& quarters) {
     Statement write("INSERT INTO pay_year VALUES(?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8) ON CONFLICT DO UPDATE SET "
@@ -73,6 +112,7 @@ void WriteQuarters(const PayYear& key, const Quarters& quarters) {
 
 // The caller holds a host transaction and handles StoreError.
 bool Rewrite(std::span<const PayYear> changed) {
+    yearsRead.clear();
     if (HasRefusals() && IsRefused(StoreOperation::Write, {.table = "pay_year"}) != 0) return false;
     std::map<std::pair<std::uint32_t, std::int32_t>, std::vector<PayYear>> byEmployeeAndYear;
     for (const PayYear& key : changed) byEmployeeAndYear[{key.employee, key.year}].push_back(key);
@@ -120,6 +160,7 @@ std::vector<std::int32_t> ItemsOf(std::uint32_t employee, DateType32 date) try {
 [[maybe_unused]] const bool known = [] {
     SetPayYearCall(Rewrite);
     OnSchemaCompleted(RebuildAll);
+    CompanyFile::OnIdle([] { yearsRead.clear(); }); // another file may be opened
     return true;
 }();
 
@@ -132,15 +173,15 @@ std::vector<std::int32_t> VXPayrollYTDGetPayItemList(const CName& employee, Date
     return ItemsOf(static_cast<std::uint32_t>(employee.GetRecNum()), date);
 }
 
-BalType YearToDateBefore(const CName& employee, std::int32_t item, DateType32 date, std::uint32_t transaction) try {
-    static const std::string sql =
-        "SELECT sum(l.amount)" + CountedLines() +
-        " AND l.employee = ? AND +l.payItem = ? AND t.payrollDate >= ?"
-        " AND (t.payrollDate, t.rec) < (?, ?)";
-    Statement sum(sql);
-    sum.Bind(1, employee.GetRecNum()).Bind(2, item).Bind(3, BeginningOfYear(date).Raw());
-    sum.Bind(4, date.Raw()).Bind(5, transaction);
-    return BalFromCents(sum.Step() ? sum.Int(0) : 0);
+BalType YearToDateBefore(CCalcPayrollTransaction& transaction, const CCalcPayItem& line) try {
+    if (transaction.GetRecNum() == 0) return line.ytdBefore;
+    const EmployeeYear& year = ReadOnce(transaction.GetAccountLine().Fields().name, transaction.GetPeriodDate());
+    const auto item = year.find(line.GetRecNum());
+    if (item == year.end()) return BalFromCents(0);
+    const auto isEarlier = [own = std::pair(transaction.GetPeriodDate(), transaction.GetRecNum())](
+                               const RunningSum& sum) { return std::pair(sum.date, sum.transaction) < own; };
+    const auto next = std::ranges::partition_point(item->second, isEarlier);
+    return BalFromCents(next == item->second.begin() ? 0 : std::prev(next)->cents);
 } catch (const StoreError& error) {
     ReportFailedRead(error);
     return {};

@@ -14,15 +14,18 @@
 
 #pragma GCC visibility push(default)
 
+class CCalcPayItem;
+class CCalcPayrollTransaction;
 class CName;
 
 // These return the record numbers of the payroll items that have records in the date's year, in ascending order.
 std::vector<std::int32_t> VXPayrollYTDGetCompanyPayItemList(DateType32 date);
 std::vector<std::int32_t> VXPayrollYTDGetPayItemList(const CName& employee, DateType32 date);
 
-// Sums the employee's lines of that item from the start of the year up to a stored transaction of that date. Of the
-// transactions of the same day, those that were entered before it count.
-BalType YearToDateBefore(const CName& employee, std::int32_t item, DateType32 date, std::uint32_t transaction);
+// Returns the year to date of the line's item before this transaction. For a stored one it is the sum of the employee's
+// earlier lines, because paychecks may have been voided, changed or entered since. Of the transactions of the same day,
+// those that were entered before it count.
+BalType YearToDateBefore(CCalcPayrollTransaction& transaction, const CCalcPayItem& line);
 
 // The records of one payroll item, in cents: those of one quarter, and the income of the year's earlier quarters.
 struct QuarterToDateTotals {

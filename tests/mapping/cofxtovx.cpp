@@ -250,6 +250,7 @@ TEST_F(PaycheckDownload, AFailedReadCreatesNoSecondAndNoIncompletePaycheck) {
     EXPECT_EQ(Transactions("1").size(), before + 1);
     sent::Elements expected = Contents(paper);
     expected.find("PAYCHKID")->second = std::to_string(newID);
+    ASSERT_TRUE(RemoveTrans(NON_EXCLUSIVE, paper)); // it would count for the year to date of its copy
     EXPECT_THAT(Contents(WithID(newID)), ContainerEq(expected));
 }
 

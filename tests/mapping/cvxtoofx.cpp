@@ -13,6 +13,7 @@
 #include "service/fsfeatures.h"
 #include "service/psids.h"
 #include "tests/fixture/fixture.h"
+#include "tests/mapping/infile.h"
 #include "tests/ofxmodel/sample.h"
 #include "tests/ofxmodel/sgml.h"
 
@@ -76,15 +77,16 @@ std::unique_ptr<CCalcPayrollTransaction> Load(std::uint32_t record, std::int64_t
 
 // Returns the lines as stored in the company file. A pair of lines counts once.
 Lines StoredLines(std::uint32_t record, bool withDeposits) {
-    Statement lines("SELECT i.service_id, l.amount, l.amount + l.ytdBefore, i.type FROM line l JOIN pay_item i "
+    Statement lines("SELECT i.service_id, l.amount, l.payItem, i.type FROM line l JOIN pay_item i "
                     "ON i.rec = l.payItem WHERE l.trans = ? AND l.minor = 0");
     lines.Bind(1, record);
     Lines stored;
     while (lines.Step()) {
         const bool deposit = lines.Int(3) == DirectDepositItem;
         if (deposit && !withDeposits) continue;
-        stored.insert(
-            std::to_string(lines.Int(0)) + " " + Dollars(lines.Int(1)) + (deposit ? "" : " " + Dollars(lines.Int(2))));
+        const std::int64_t before = infile::CentsBefore(record, static_cast<std::uint32_t>(lines.Int(2)));
+        stored.insert(std::to_string(lines.Int(0)) + " " + Dollars(lines.Int(1)) +
+                      (deposit ? "" : " " + Dollars(lines.Int(1) + before)));
     }
     return stored;
 }
@@ -174,6 +176,18 @@ public:
         return line;
     }
     void Store() { ASSERT_EQ(paycheck->Save(), 0); }
+    // Stores another paycheck for the night work.
+    void PayEarlier(DateType32 date, std::int64_t cents) {
+        std::unique_ptr<CPaycheck> earlier;
+        CPaycheck::Create(0, std::make_unique<TXNConfirm>(), earlier);
+        earlier->SetPayee(paycheck->GetPayee());
+        earlier->SetDate(date);
+        const CCPayItem night = *paycheck->GetPayLine(Kind::hourlyLines, 0);
+        paycheck.swap(earlier);
+        AddLine(Kind::hourlyLines, night, cents);
+        Store();
+        paycheck.swap(earlier);
+    }
 
     using Kind = CCalcPayrollTransaction;
     std::unique_ptr<CPaycheck> paycheck;
@@ -197,6 +211,7 @@ TEST_F(GarageTest, AllPaychecksOfTheGarageConvert) {
 }
 
 TEST_F(OnePaycheck, EachKindOfLineHasItsForm) {
+    PayEarlier({3, 1, 2024}, 300'00);
     CCalcPayItem& salary = *paycheck->GetPayLine(Kind::salaryLines, 0);
     salary.hours = {8 * 3600 + 1800, 0};
     salary.payClass = Add<CClass>("Shop");
@@ -204,7 +219,6 @@ TEST_F(OnePaycheck, EachKindOfLineHasItsForm) {
     salary.workersCompCode = Add<CWorkersCompCode>("8810");
     CCalcPayItem& hourly = *paycheck->GetPayLine(Kind::hourlyLines, 0);
     hourly.rate = BalFromCents(2'000);
-    hourly.ytdBefore = BalFromCents(30'000);
     hourly.customerJob = Add<CName>("Fair");
     CCalcPayItem& parking = *paycheck->GetPayLine(Kind::otherLines, 0);
     parking.quantity.SetQty(2, 50'000);
@@ -311,6 +325,22 @@ TEST_F(OnePaycheck, EachKindOfLineHasItsForm) {
 <YTDAMT>-8.00
 </TAXLINE>
 )");
+}
+
+TEST_F(OnePaycheck, TheYearToDateFollowsLateEntriesAndMovesToAnotherYear) {
+    AddLine(Kind::hourlyLines, *paycheck->GetPayLine(Kind::hourlyLines, 0), 7'00);
+    Store();
+    const auto nightWork = [&] {
+        OEPayCheck converted;
+        EXPECT_EQ(Convert(*paycheck, converted), 0);
+        return LineText(*converted.GetHourlyWageLine(0)) + ", " + LineText(*converted.GetHourlyWageLine(1));
+    };
+    EXPECT_EQ(nightWork(), "502 200.00 200.00, 502 7.00 7.00");
+    PayEarlier({3, 1, 2024}, 300'00);
+    EXPECT_EQ(nightWork(), "502 200.00 500.00, 502 7.00 307.00") << "a download subtracts the amount of each line";
+    paycheck->SetDate({1, 2, 2025});
+    Store();
+    EXPECT_EQ(nightWork(), "502 200.00 200.00, 502 7.00 7.00");
 }
 
 TEST_F(OnePaycheck, TheHeaderHasIDsEmployeeAndAmount) {

@@ -1,8 +1,10 @@
 #include "tests/mapping/infile.h"
 
+#include "host/hostbase/query.h"
 #include "host/hostbase/states.h"
 #include "host/journalengine/records.h"
 #include "host/ledgerentries/ledgerentries.h"
+#include "host/storehost/statement.h"
 
 #include <algorithm>
 #include <cstring>
@@ -456,7 +458,8 @@ void AddPayLine(const LineRecord& line, const PayItemRecord& item, const std::st
                {prefix + "PITEMID", std::to_string(item.serviceId)},
                {prefix + "AMT", sent::Amount(line.amount)}});
     if (kind == "DIRDEPLINE") return AddDepositAccount(line, prefix, to);
-    to.emplace(prefix + "YTDAMT", sent::Amount(BalAdd(line.amount, line.ytdBefore)));
+    to.emplace(
+        prefix + "YTDAMT", sent::Amount(BalAdd(line.amount, BalFromCents(CentsBefore(line.trans, line.payItem)))));
     if (kind == "SALARYLINE" || kind == "HOURLYWAGELINE") AddWork(line, prefix, to);
     if (kind == "HOURLYWAGELINE" || kind == "ADJUSTMENTLINE") to.emplace(prefix + "RATE", sent::Amount(line.rate));
     if (kind == "ADJUSTMENTLINE") {
@@ -485,6 +488,15 @@ void AddPayLines(const std::vector<LineRecord>& lines, Elements& to) {
 }
 
 } // namespace
+
+std::int64_t CentsBefore(std::uint32_t paycheck, std::uint32_t payItem) {
+    Statement sum("SELECT sum(l.amount) FROM trans own JOIN trans t ON t.payrollDate >> 16 = own.payrollDate >> 16 AND "
+                  "(t.payrollDate, t.rec) < (own.payrollDate, own.rec) JOIN line l ON l.trans = t.rec "
+                  "WHERE own.rec = ? AND l.payItem = ? AND l.employee = own.payee AND l.minor = 0 AND t.view IN " +
+                  InList({TVIEW_PAYCHECK, TVIEW_BEGINBALCHECK, TVIEW_LIABADJUST, TVIEW_CARRYOVER}));
+    sum.Bind(1, paycheck).Bind(2, payItem).Step();
+    return sum.Int(0);
+}
 
 Elements Paycheck(std::uint32_t record) {
     TransRecord trans;

@@ -26,5 +26,7 @@ Elements Employee(const Rows& rows);
 Elements PayItem(std::uint32_t record);
 Elements Transaction(std::uint32_t record); // a liability transaction
 Elements Paycheck(std::uint32_t record);    // or an opening balance; without the text of its paystub
+// The sum of a payroll item's earlier lines for that paycheck's employee and year.
+std::int64_t CentsBefore(std::uint32_t paycheck, std::uint32_t payItem);
 
 } // namespace infile

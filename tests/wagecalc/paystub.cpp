@@ -6,6 +6,7 @@
 #include "host/wagecalc/payrolltransaction.h"
 #include "tests/wagecalc/company.h"
 
+#include <map>
 #include <memory>
 #include <string>
 
@@ -20,12 +21,29 @@ public:
         paycheck->SetDate(CreateDate(3, 15, 2024));
     }
 
-    CCalcPayItem& AddLine(std::int32_t kind, const CCPayItem& item, std::int64_t cents, std::int64_t before = 0) {
+    CCalcPayItem& AddLine(std::int32_t kind, const CCPayItem& item, std::int64_t cents) {
         CCalcPayItem& line = *paycheck->NewPayLine(kind);
         line.SetPayItem(item);
         line.amount = BalFromCents(cents);
-        line.ytdBefore = BalFromCents(before);
         return line;
+    }
+
+    // Saves another paycheck of the same employee.
+    std::unique_ptr<CPaycheck> Earlier(DateType32 date, const std::vector<std::pair<CCPayItem, std::int64_t>>& lines) {
+        std::unique_ptr<CPaycheck> other;
+        EXPECT_EQ(CPaycheck::Create(0, std::make_unique<TXNConfirm>(), other), 0);
+        other->SetPayee(CName(ann));
+        other->SetDate(date);
+        paycheck.swap(other);
+        const std::map<std::int16_t, std::int32_t> kinds{
+            {SalaryItem, CPaycheck::salaryLines},
+            {HourlyItem, CPaycheck::hourlyLines},
+            {DeductionItem, CPaycheck::otherLines},
+            {FederalTaxItem, CPaycheck::taxLines}};
+        for (const auto& [item, cents] : lines) AddLine(kinds.at(item.GetPayItemType()), item, cents);
+        EXPECT_EQ(paycheck->Save(), 0);
+        paycheck.swap(other);
+        return other;
     }
 
     static std::string Names(const std::vector<PaystubLineItem>& items) {
@@ -38,16 +56,41 @@ public:
 };
 } // namespace
 
-TEST_F(PaystubTest, EarlierAmountOfAnItemCountsOnce) {
+TEST_F(PaystubTest, EachLineShowsTheWholeYearOfItsItemAndASumCountsItOnce) {
     const CCPayItem hourly = AddItem("Hourly", HourlyItem), dental = AddItem("Dental", DeductionItem);
-    AddLine(CPaycheck::hourlyLines, hourly, 30'000, 500'000);
-    AddLine(CPaycheck::hourlyLines, hourly, 20'000, 500'000);
-    AddLine(CPaycheck::otherLines, dental, -1'000, -4'000);
-    AddLine(CPaycheck::otherLines, dental, -500, -4'000);
+    Earlier({2, 15, 2024}, {{hourly, 500'000}, {dental, -4'000}});
+    AddLine(CPaycheck::hourlyLines, hourly, 30'000);
+    AddLine(CPaycheck::hourlyLines, hourly, 20'000);
+    AddLine(CPaycheck::otherLines, dental, -1'000);
+    AddLine(CPaycheck::otherLines, dental, -500);
     ASSERT_EQ(paycheck->Save(), 0);
     const ExportablePaystubImpl paystub(paycheck.get());
+    std::vector<PaystubLineItem> items;
+    paystub.GetEarningsLineItems(items);
+    ASSERT_EQ(items.size(), 2u);
+    for (const PaystubLineItem& item : items) EXPECT_EQ(item.yearToDateAmount, BalFromCents(550'000));
     EXPECT_EQ(paystub.GetYTDGrossPay(), BalFromCents(550'000));
     EXPECT_EQ(paystub.GetYTDNetPay(), BalFromCents(544'500));
+}
+
+TEST_F(PaystubTest, AnEarlierPaycheckChangesTheYearToDateOfTheLaterOnes) {
+    const CCPayItem hourly = AddItem("Hourly", HourlyItem);
+    const auto yearToDate = [&] { return BalToCents(ExportablePaystubImpl(paycheck.get()).GetYTDGrossPay()); };
+    const std::unique_ptr<CPaycheck> voided = Earlier({1, 15, 2024}, {{hourly, 1}});
+    AddLine(CPaycheck::hourlyLines, hourly, 1'000);
+    ASSERT_EQ(paycheck->Save(), 0);
+    EXPECT_EQ(yearToDate(), 1'001);
+    const std::unique_ptr<CPaycheck> late = Earlier({2, 15, 2024}, {{hourly, 20}});
+    EXPECT_EQ(yearToDate(), 1'021);
+    ASSERT_EQ(voided->Void(), 0);
+    ASSERT_EQ(voided->Save(), 0);
+    EXPECT_EQ(yearToDate(), 1'020);
+    late->GetPayLine(CPaycheck::hourlyLines, 0)->amount = BalFromCents(300);
+    ASSERT_EQ(late->Save(), 0);
+    EXPECT_EQ(yearToDate(), 1'300);
+    paycheck->SetDate({1, 2, 2025});
+    ASSERT_EQ(paycheck->Save(), 0);
+    EXPECT_EQ(yearToDate(), 1'000);
 }
 
 TEST_F(PaystubTest, YearToDateCountsItemsThatOnlyEarlierPaychecksHad) {
@@ -94,14 +137,16 @@ TEST_F(PaystubTest, LinesAreGroupedIntoSectionsAndSummed) {
     CCPayItem pension = AddItem("Pension", DeductionItem);
     pension.EditFields().affectedTaxes = {{static_cast<std::uint32_t>(tax.GetRecNum())}};
     ASSERT_TRUE(pension.WriteToDisk(WriteChanged));
-    CCalcPayItem& salary = AddLine(CPaycheck::salaryLines, AddItem("Salary", SalaryItem), 100'000, 200'000);
+    const CCPayItem monthly = AddItem("Salary", SalaryItem), paidUp = AddItem("Paid up", FederalTaxItem);
+    Earlier({1, 15, 2024}, {{monthly, 200'000}, {pension, -10'000}, {tax, -30'000}, {paidUp, -4'000}});
+    CCalcPayItem& salary = AddLine(CPaycheck::salaryLines, monthly, 100'000);
     salary.hours = {40 * 3600, 0};
-    AddLine(CPaycheck::otherLines, pension, -5'000, -10'000);
+    AddLine(CPaycheck::otherLines, pension, -5'000);
     AddLine(CPaycheck::otherLines, AddItem("Parking", DeductionItem), -1'000);
     AddLine(CPaycheck::otherLines, AddItem("Insurance of the Company", ContributionItem, 0), 3'000);
-    AddLine(CPaycheck::taxLines, tax, -15'000, -30'000);
+    AddLine(CPaycheck::taxLines, tax, -15'000);
     AddLine(CPaycheck::taxLines, AddItem("Medicare Company", FederalTaxItem, 0), 1'450);
-    AddLine(CPaycheck::taxLines, AddItem("Paid up", FederalTaxItem), 0, -4'000);
+    AddLine(CPaycheck::taxLines, paidUp, 0);
     AddLine(CPaycheck::taxLines, AddItem("Never paid", FederalTaxItem), 0);
     CCalcPayItem& deposit = AddLine(CPaycheck::depositLines, AddItem("Direct Deposit", DirectDepositItem), -79'000);
     deposit.ddAccountNumber = "000123456789";
