@@ -135,8 +135,8 @@ struct YearsRates {
 
 YearsRates CurrentRatesOf(const CCPayItem& item) {
     YearsRates rates;
-    if (item.IsQuarterlySelfAdjustingTax()) item.GetQuarterlyTaxRates(GetSystemDate(), rates.quarters);
-    else std::ranges::fill(rates.quarters, item.GetDefaultAmount(GetSystemDate()));
+    item.GetQuarterlyTaxRates(GetSystemDate(), rates.quarters);
+    for (BalType& rate : rates.quarters) rate = BalAbs(rate); // that of a withheld tax is stored as negative
     return rates;
 }
 

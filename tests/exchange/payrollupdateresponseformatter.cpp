@@ -164,6 +164,10 @@ TEST_F(UpdateReport, ChangedTaxRatesAreListedByName) {
     const auto percent = [](std::int64_t whole) { return QntyCreate(true, whole, 50000, true); };
     quarterly.SetQuarterlyTaxRates(2026, {percent(1), percent(2), percent(3), BalType()}); // the last is the default
     ASSERT_TRUE(quarterly.Save());
+    CCPayItem withheld = CCPayItem().FindSpecialPayItem(SocialSecurityEmployee);
+    withheld.SetDefaultAmount(-percent(6));
+    withheld.AddHistoricalRate(-percent(5), {6, 30, 2026});
+    ASSERT_TRUE(withheld.Save());
 
     const auto addTax = [&](std::int32_t id, bool changed) {
         auto* const tax = new OETaxItem;
@@ -179,12 +183,14 @@ TEST_F(UpdateReport, ChangedTaxRatesAreListedByName) {
 
     addTax(idOf(MedicareCompany), true);
     addTax(idOf(FederalUnemployment), true);
+    addTax(idOf(SocialSecurityEmployee), true);
     EXPECT_EQ(Detail(TaxRateUpdates),
               "Payroll tax rate changes received from the Payroll Service\n\nCurrent rate:\n\n"
               "Payroll Tax                     Q1      Q2      Q3      Q4\n"
               "-----------                     --      --      --      --\n"
               "Federal Unemployment           0.60%   0.60%   0.60%   0.60%\n"
-              "Medicare Company               1.50%   2.50%   3.50%   1.45%\n");
+              "Medicare Company               1.50%   2.50%   3.50%   1.45%\n"
+              "Social Security Employee       5.50%   5.50%   6.50%   6.50%\n");
 }
 
 } // namespace
