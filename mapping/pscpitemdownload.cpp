@@ -1,6 +1,7 @@
 // Applies downloaded payroll items to the company file.
 #include "exchange/newofx.h"
 #include "foundation/checkedreads.h"
+#include "foundation/taxratechange.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/check.h"
@@ -225,16 +226,43 @@ bool FillOtherTax(const OETaxItem& from, CCPayItem& item) {
     return true;
 }
 
-// The rates are stored by ascending sunset date. Of several with one date, the first counts.
-void FillRateHistory(const OETaxItem& from, CCPayItem& item) {
+// Returns them by the last day of each. Of several with one date, the first counts.
+std::map<DateType32, BalType> FormerRatesIn(const OETaxItem& tax) {
     std::map<DateType32, BalType> rates;
-    for (std::uint32_t i = 0; i < from.GetNumRateChange(); ++i) {
-        const OERateChange& change = *from.GetRateChange(i);
+    for (std::uint32_t i = 0; i < tax.GetNumRateChange(); ++i) {
+        const OERateChange& change = *tax.GetRateChange(i);
         const DateType32 sunset = OfxPayrollDateTimeToVXDate(change.GetSunsetDate());
         if (!sunset.IsZero()) rates.emplace(sunset, OfxPayrollAmountToVXBalType(change.GetRate()));
     }
-    item.ClearHistoricalRates();
-    for (const auto& [sunset, rate] : rates) item.AddHistoricalRate(rate, sunset);
+    return rates;
+}
+
+// Removes the rates that were entered for the quarters in which that day lies or that follow it.
+void RemoveQuarterlyRates(CCPayItem& item, DateType32 start) {
+    for (QuarterlyRates& rates : item.EditFields().quarterlyRates) {
+        std::int32_t quarter = DateToQuarter({1, 1, rates.year});
+        for (BalType* const rate : {&rates.first, &rates.second, &rates.third, &rates.fourth}) {
+            if (QuarterToDate(quarter++, LastDayOfPeriod) >= start) *rate = {};
+        }
+    }
+}
+
+// A new rate of the service starts after the last former one. If the change lists none, it starts with this quarter.
+void FillRates(const OETaxItem& from, CCPayItem& item) {
+    const std::map<DateType32, BalType> former = FormerRatesIn(from);
+    const bool hasRate = from.ValidateTag(OE_ID_HALVPS_RATE), isNewRate = hasRate && from.GetTaxRateChanged();
+    if (!hasRate && former.empty()) return;
+    const BalType rate = OfxPayrollAmountToVXBalType(from.GetRate());
+    DateType32 start = QuarterToDate(DateToQuarter(GetSystemDate()), FirstDayOfPeriod);
+    if (isNewRate && former.empty()) {
+        ChangeTaxRate(item, rate, start);
+    } else {
+        item.ClearHistoricalRates();
+        for (const auto& [lastDay, formerRate] : former) item.AddHistoricalRate(formerRate, lastDay);
+        start = StartOfCurrentRate(item);
+    }
+    if (hasRate) item.SetDefaultAmount(rate);
+    if (isNewRate) RemoveQuarterlyRates(item, start);
 }
 
 bool OfxTaxItemFillVXPayrollItem(const OETaxItem& from, CCPayItem& item) {
@@ -248,8 +276,7 @@ bool OfxTaxItemFillVXPayrollItem(const OETaxItem& from, CCPayItem& item) {
         return false;
     }
     FillExpenseAccount(from, item);
-    if (from.ValidateTag(OE_ID_HALVPS_RATE)) item.SetDefaultAmount(OfxPayrollAmountToVXBalType(from.GetRate()));
-    FillRateHistory(from, item);
+    FillRates(from, item);
     FillCalculation(from, item);
     return true;
 }

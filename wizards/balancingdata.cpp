@@ -31,6 +31,8 @@ BalType TaxOn(BalType wages, const CCPayItem& item, BalType rate) {
     return item.GetIsEmployeeRec() ? -tax : tax;
 }
 
+DateType32 EndOfQuarter(DateType32 date) { return QuarterToDate(DateToQuarter(date), LastDayOfPeriod); }
+
 BalType ExpectedFederalTotal(const BalancingData::Lines& entered) {
     constexpr std::pair<SpecialPayItem, std::int16_t> shares[] = {
         {MedicareEmployee, FederalLine::MedicareWages},
@@ -215,7 +217,7 @@ void BalancingData::ComputeExpectedTotal(std::int32_t quarter, std::int32_t tax)
         return;
     }
     const CCPayItem item(m_taxes[tax].item);
-    const BalType onWages = TaxOn(entered[TaxLine::WageBase], item, item.GetTaxRate(FirstDayOf(quarter)));
+    const BalType onWages = TaxOn(entered[TaxLine::WageBase], item, item.GetTaxRate(EndOfQuarter(FirstDayOf(quarter))));
     entered[TaxLine::Payments] = BalAdd(BalAdd(onWages, entered[TaxLine::EmployeePaid]), entered[TaxLine::CompanyPaid]);
 }
 
@@ -224,9 +226,7 @@ void BalancingData::ComputeExpectedTotal(std::int32_t quarter, std::int32_t tax)
 bool BalancingData::GetVXTxData() {
     PayrollDebugPrintWithTime(text::GatheringStarts.entry);
     const ReadWatch reads;
-    const auto lastDayOf = [this](std::int32_t quarter) {
-        return QuarterToDate(DateToQuarter(FirstDayOf(quarter)), LastDayOfPeriod);
-    };
+    const auto lastDayOf = [this](std::int32_t quarter) { return EndOfQuarter(FirstDayOf(quarter)); };
     bool gathered = m_listIsComplete;
     for (std::int32_t quarter = 0; gathered && quarter <= m_priorQuarters; ++quarter)
         gathered = GatherPeriod(quarter, lastDayOf(quarter), quarter != m_priorQuarters);

@@ -127,6 +127,8 @@ public:
     // Computes with the tax table. Returns nullopt if that is not possible.
     std::optional<CVfyTaxAmounts> ComputeExpectedTax(const CVfyPayItemAmts& tax, DateType32 first,
                                                      DateType32 last) const;
+    std::optional<CVfyTaxAmounts> ComputeTaxByQuarter(const CVfyPayItemAmts& tax, DateType32 first,
+                                                      DateType32 last) const;
     // Computes with the payroll tax engine, and fills the maps that are not null. Returns false if the engine is
     // missing or fails.
     bool ComputeCorrectionsUsePayrollTaxEngine(DateType32 first, DateType32 last, CentsByLaw* taxes,

@@ -37,8 +37,22 @@ enum : std::int32_t {
 constexpr std::int64_t defaultFilingStatus = 1;
 constexpr std::int16_t miscValues = 3;
 
-// The calculation of one tax for one period. Its taxes are positive, unless more pay was taken back than paid: then
-// they are what that pay costs on top of the remaining wages, with the opposite sign.
+// The item's own rate. A quarter has the one that was in force at its end.
+BalType RateIn(const CCPayItem& tax, std::int32_t quarter) {
+    return BalAbs(tax.GetTaxRate(QuarterToDate(quarter, LastDayOfPeriod)));
+}
+
+bool HasOneRate(const CCPayItem& tax, DateType32 first, DateType32 last) {
+    const std::int32_t firstQuarter = DateToQuarter(first);
+    for (std::int32_t quarter = firstQuarter + 1; quarter <= DateToQuarter(last); ++quarter) {
+        if (RateIn(tax, quarter) != RateIn(tax, firstQuarter)) return false;
+    }
+    return true;
+}
+
+// The calculation of one tax for one period, during which its rate does not change. Its taxes are positive, unless more
+// pay was taken back than paid: then they are what that pay costs on top of the remaining wages, with the opposite
+// sign.
 class TaxComputation {
 public:
     TaxComputation(CTaxTable& table, const CVfyEmpAmts& amounts, const CVfyPayItemAmts& record, DateType32 first,
@@ -147,13 +161,13 @@ private:
         return CVfyTaxAmounts{.tax = BalAbs(BalFromCents(tax)), .wageBase = m_gross};
     }
 
-    BalType DefaultAmount() const { return BalAbs(m_item.GetDefaultAmount(GetSystemDate())); }
+    BalType OwnRate() const { return RateIn(m_item, DateToQuarter(m_last)); }
 
     // A law that taxes by an amount of money yields no tax while the item has a percentage or zero in its place.
     Expected OutputsUnlessAmountIsMissing() const {
         Expected expected = Outputs();
         const TaxLaw* const law = m_table.DescribeLaw(m_law);
-        const BalType amount = DefaultAmount();
+        const BalType amount = OwnRate();
         if (expected && law && law->kind == TaxLaw::TaxedByAmount && !amount.IsEmpty() &&
             (amount.IsPercentage() || !amount.IsNonZero()))
             expected->tax = BalFromCents(0);
@@ -167,8 +181,8 @@ private:
         m_table.cc_setgiven(Given::FilingStatus, livesThere ? m_employee.GetStateFilingStatus() : defaultFilingStatus);
         SetMiscValues();
         if (m_table.Ask(m_law, RateFromItem)) {
-            if (!DefaultAmount().HasValue()) return std::nullopt;
-            m_table.cc_setgiven(TaxBaseProxy::ItemRate, Bal2TaxTableRate(DefaultAmount()));
+            if (!OwnRate().HasValue()) return std::nullopt;
+            m_table.cc_setgiven(TaxBaseProxy::ItemRate, Bal2TaxTableRate(OwnRate()));
         }
         Give(Given::LocalGross, m_gross);
         Give(Given::LocalTaxableGross, m_gross);
@@ -182,8 +196,7 @@ private:
         Give(Given::DisabilityGrossBefore, m_grossBefore);
         Give(Given::DisabilityTaxBefore, m_taxBefore);
         // Without a rate of its own, the item is taxed by that of the law.
-        m_table.cc_setgiven_lwhratebox(
-            DefaultAmount().HasValue() ? Money2Str(DefaultAmount(), MoneyAsData) : Util::TString());
+        m_table.cc_setgiven_lwhratebox(OwnRate().HasValue() ? Money2Str(OwnRate(), MoneyAsData) : Util::TString());
         m_table.cc_calcsdi();
         return OutputsUnlessAmountIsMissing();
     }
@@ -214,7 +227,7 @@ private:
         if (!expected.wageBase.IsNonZero()) return expected;
         CCalcPayItem line;
         line.SetPayItem(m_item);
-        line.rate = BalAbs(m_item.GetTaxRate(quarterEnd));
+        line.rate = RateIn(m_item, quarter);
         if (!line.rate.HasValue()) return std::nullopt; // a rate that was never entered is not 0%
         const bool isReturned = expected.wageBase.IsNegative();
         if (line.CalculateSelfAdjustingTaxWithoutTaxTable(
@@ -299,12 +312,26 @@ bool CVfyEmpAmts::ReturnsPayOfUnknownRate(const CVfyPayItemAmts& tax, DateType32
         const BalType gross = period.first <= last ? GrossFor(tax, period.first, period.last) : BalType();
         if (!gross.IsNonZero()) continue;
         isReturned = isReturned || (gross.IsNegative() && first <= period.last);
-        rates.insert(BalAbs(tax.item->GetTaxRate(period.last)));
+        rates.insert(RateIn(*tax.item, DateToQuarter(period.last)));
     }
     return isReturned && rates.size() > 1;
 }
 
+Expected CVfyEmpAmts::ComputeTaxByQuarter(const CVfyPayItemAmts& tax, DateType32 first, DateType32 last) const {
+    CVfyTaxAmounts total;
+    for (std::int32_t quarter = DateToQuarter(first); quarter <= DateToQuarter(last); ++quarter) {
+        const Expected part = ComputeExpectedTax(tax, std::max(first, QuarterToDate(quarter, FirstDayOfPeriod)),
+                                                 std::min(last, QuarterToDate(quarter, LastDayOfPeriod)));
+        if (!part) return std::nullopt;
+        total.tax = BalAdd(total.tax, part->tax);
+        total.wageBase = BalAdd(total.wageBase, part->wageBase);
+        total.income = BalAdd(total.income, part->income);
+    }
+    return total;
+}
+
 Expected CVfyEmpAmts::ComputeExpectedTax(const CVfyPayItemAmts& tax, DateType32 first, DateType32 last) const {
+    if (!HasOneRate(*tax.item, first, last)) return ComputeTaxByQuarter(tax, first, last);
     CTaxTable* const table = VerifState::TaxTable();
     if (!table) return std::nullopt;
     const BalType gross = GrossFor(tax, first, last);

@@ -1,10 +1,13 @@
-// The two panes of tax rates. A change is written to its payroll item at once.
+// The two panes of tax rates. A change is written to its payroll item at once. It never changes the rates of earlier
+// years, whose forms may still have to be filed.
+#include "foundation/taxratechange.h"
 #include "host/dialogkit/messages.h"
 #include "host/hostbase/money.h"
 #include "host/hostbase/working.h"
 #include "host/wageassets/resources.h"
 #include "resources/texts/mainworking.h"
 #include "resources/texts/warnings.h"
+#include "wizards/empamounts.h"
 #include "wizards/paneedits.h"
 #include "wizards/panetables.h"
 #include "wizards/verifstate.h"
@@ -32,6 +35,11 @@ void StoreRates(Row* row, Row& buffer, Set set) {
     });
     if (result == PaneEdit::Saved) *row = buffer;
     else buffer = *row;
+}
+
+// A rate that is entered here replaces the current one, which may have started during this year.
+void SetRate(CCPayItem& item, BalType rate) {
+    ChangeTaxRate(item, rate, std::max(BeginningOfYear(CVfyWizBase::GetToday()), StartOfCurrentRate(item)));
 }
 
 Column QuarterColumn(std::size_t quarter) {
@@ -92,8 +100,8 @@ std::int64_t CVfyWizBase::TaxRateTableProc(TableTag* table, std::int16_t message
         return !wizard.ValidTaxRate(TableCurrentRow(table), *static_cast<const BalType*>(edit.value));
     }
     case TableMessage::StoreRow:
-        StoreRates(RowAt(wizard.m_rates, value), buffer,
-                   [&](CCPayItem& item) { item.SetDefaultAmount(AsStored(item, buffer.rate)); });
+        StoreRates(
+            RowAt(wizard.m_rates, value), buffer, [&](CCPayItem& item) { SetRate(item, AsStored(item, buffer.rate)); });
         return 0;
     default: return HandleRows(wizard.m_rates, message, value, buffer);
     }
@@ -109,9 +117,9 @@ std::int64_t CVfyWizBase::QuarterlyRateTableProc(TableTag* table, std::int16_t m
     }
     if (message != TableMessage::StoreRow) return HandleRows(rows, message, value, buffer);
     StoreRates(RowAt(rows, value), buffer, [&](CCPayItem& item) {
-        BalType rates[std::extent_v<decltype(Row::quarterlyRates)>];
+        BalType rates[quartersAYear];
         std::ranges::transform(buffer.quarterlyRates, rates, [&](BalType rate) { return AsStored(item, rate); });
-        item.SetQuarterlyTaxRates(GetToday().GetYear(), rates);
+        SetQuarterlyTaxRates(item, rates, GetToday());
     });
     return 0;
 }

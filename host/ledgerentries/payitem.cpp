@@ -133,9 +133,23 @@ void CPayItem::SetTaxAuthority(const CName& agency) { m_item.Set(&PayItemRecord:
 
 // ---- rates
 
+namespace {
+
+// Returns the former rate that was in force on that day, or the current one.
+BalType RateOn(const PayItemRecord& item, DateType32 date) {
+    const RateChangeTag* found = nullptr; // the first to end
+    for (const RateChangeTag& former : item.formerRates) {
+        if (former.date >= date && (!found || former.date < found->date)) found = &former;
+    }
+    return found ? found->rate : item.defaultAmount;
+}
+
+} // namespace
+
 BalType CPayItem::GetTaxRate(DateType32 date) const {
     ++LedgerTests::taxRateCalls;
-    if (!date.IsValid() || !IsQuarterlySelfAdjustingTax()) return GetDefaultAmount(date);
+    if (!date.IsValid()) return GetDefaultAmount();
+    if (!IsQuarterlySelfAdjustingTax()) return RateOn(*m_item, date);
     BalType rates[4];
     GetQuarterlyTaxRates(date, rates);
     return rates[(date.GetMonth() - 1) / 3];
@@ -149,8 +163,12 @@ RateChangeTag CPayItem::GetHistoricalRate(std::int16_t index) const {
 void CPayItem::GetQuarterlyTaxRates(std::int32_t year, BalType (&rates)[4]) const {
     const auto found = std::ranges::find(m_item->quarterlyRates, year, &QuarterlyRates::year);
     const QuarterlyRates of = found == m_item->quarterlyRates.end() ? QuarterlyRates{} : *found;
-    std::ranges::transform(std::initializer_list<BalType>{of.first, of.second, of.third, of.fourth}, rates,
-                           [this](BalType rate) { return rate.HasValue() ? rate : m_item->defaultAmount; });
+    std::int32_t quarter = DateToQuarter({1, 1, year});
+    std::ranges::transform(
+        std::initializer_list<BalType>{of.first, of.second, of.third, of.fourth}, rates, [&](BalType rate) {
+            const DateType32 end = QuarterToDate(quarter++, LastDayOfPeriod);
+            return rate.HasValue() ? rate : RateOn(*m_item, end);
+        });
 }
 
 void CPayItem::SetQuarterlyTaxRates(std::int32_t year, const BalType (&rates)[4]) {

@@ -208,7 +208,10 @@ TEST_F(PayItems, RatesAreReadBackInOrder) {
     stored.GetQuarterlyTaxRates(CreateDate(7, 1, 2021), found);
     EXPECT_EQ(BalToCents(found[3]), 4);
     stored.GetQuarterlyTaxRates(2020, found);
-    EXPECT_FALSE(found[0].HasValue());
+    EXPECT_EQ(BalToCents(found[0]), 4) << "the former rate in force on the quarter's last day";
+    EXPECT_FALSE(found[1].HasValue()) << "the default amount";
+    EXPECT_EQ(BalToCents(stored.GetTaxRate(CreateDate(1, 1, 2020))), 1);
+    EXPECT_EQ(BalToCents(stored.GetTaxRate(CreateDate(1, 2, 2020))), 2);
     EXPECT_EQ(BalToCents(stored.GetHistoricalRate(4).rate), 5);
     EXPECT_EQ(stored.GetHistoricalRate(4).date, CreateDate(5, 1, 2020));
     EXPECT_TRUE(stored.GetHistoricalRate(5).date.IsZero());

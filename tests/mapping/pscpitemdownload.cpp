@@ -290,6 +290,49 @@ TEST_F(ItemDownload, FormerRatesAreSortedAndTheFirstOfADayCounts) {
     EXPECT_THAT(rates, ElementsAre("20210101 2%", "20210701 1%"));
 }
 
+// Today is in the third quarter, and 3% was entered for each quarter by hand.
+TEST_F(ItemDownload, ANewRateReplacesTheQuartersFromItsStartOn) {
+    StopClockAt({8, 20, 2025});
+    CTaxTable::Fill({.laws = {{.law = 303,
+                               .category = UnemploymentTax,
+                               .jurisdiction = GetStateTypeFromString("NY"),
+                               .payer = 1,
+                               .quarterlySelfAdjusting = true}}});
+    const auto ratesAfter = [this](DateType32 sunset, bool isNew, bool entered) {
+        const BalType three = QntyCreate(true, 3, 0, true), four = QntyCreate(true, 4, 0, true);
+        CCPayItem item = Named("NY - Unemployment Company");
+        item.ClearHistoricalRates();
+        item.SetDefaultAmount(four);
+        item.EditFields().quarterlyRates.clear();
+        if (entered) item.SetQuarterlyTaxRates(2025, {three, three, three, three});
+        EXPECT_TRUE(item.Save());
+
+        const Change change = NewChange(IdOf("NY - Unemployment Company").c_str(), nullptr);
+        OETaxItem& tax = AddTax(change);
+        tax.SetRate(Percent(5));
+        tax.SetTaxRateChanged(isNew);
+        if (!sunset.IsZero()) {
+            auto former = NEW_OFX(RateChange);
+            former->SetRate(Percent(4));
+            former->SetSunsetDate(VXDateToOfxPayrollDateTime(sunset));
+            tax.AppendRateChange(former.release());
+        }
+        item = Stored(change);
+        BalType rates[4];
+        item.GetQuarterlyTaxRates(2025, rates);
+        std::string text;
+        for (const BalType& rate : rates) text += sent::Amount(rate) + " ";
+        return text + sent::Amount(item.GetTaxRate({12, 31, 2024}));
+    };
+    const DateType32 june(6, 30, 2025), march(3, 31, 2025);
+    EXPECT_EQ(ratesAfter(june, true, false), "4% 4% 5% 5% 4%");
+    EXPECT_EQ(ratesAfter(june, true, true), "3% 3% 5% 5% 4%");
+    EXPECT_EQ(ratesAfter(march, true, true), "3% 5% 5% 5% 4%");
+    EXPECT_EQ(ratesAfter({}, true, false), "4% 4% 5% 5% 4%");
+    EXPECT_EQ(ratesAfter({}, true, true), "3% 3% 5% 5% 4%");
+    EXPECT_EQ(ratesAfter(june, false, true), "3% 3% 3% 3% 4%") << "only an update of the item";
+}
+
 TEST_F(ItemDownload, TheFutaCreditFollowsTheRateIfThereIsATable) {
     TaxTableData table;
     TaxLaw& law = table.laws.emplace_back();

@@ -1,4 +1,5 @@
 #include "host/companysettings/prefs.h"
+#include "host/hostbase/money.h"
 #include "resources/texts/restrictions.h"
 #include "resources/texts/service.h"
 #include "resources/texts/warnings.h"
@@ -289,6 +290,30 @@ TEST_F(CheckupPanes, NoPaneIsSkippedOrEmptyBecauseItsItemsCannotBeRead) {
         ClearRefusals();
         EXPECT_THAT(desk.Texts(), ElementsAre(ResourceText(text::PayrollDataNotRead).str())) << pane;
     }
+}
+
+TEST_F(CheckupPanes, ARateOfTheCurrentQuarterIsSentAndKeepsTheEarlierOnes) {
+    ChangeLaws([](std::vector<TaxLaw>& laws) { Law(laws, disability).showsRate = true; });
+    const auto formerRates = [](const char* item) {
+        const CCPayItem stored = Item(item);
+        std::string text;
+        for (const RateChangeTag& former : stored.Fields().formerRates)
+            text += DateToString(former.date, FourDigitYear).str() + " " + Money2Str(BalAbs(former.rate)).str() + " ";
+        return text;
+    };
+    at[RatesPane] = [](WizardDriver& w) { w.EditCell(RatesTable, RowOf(w, RatesTable, 0, disability), 1, "0.6"); };
+    at[QuarterlyRatesPane] = [](WizardDriver& w) {
+        const std::int32_t row = RowOf(w, QuarterlyRatesTable, 0, unemployment);
+        w.EditCell(QuarterlyRatesTable, row, 2, "4.5");
+        w.EditCell(QuarterlyRatesTable, row, 2, "4.6");
+        w.EditCell(QuarterlyRatesTable, row, 3, "3");
+        w.Cancel();
+    };
+    at[OtherTaxPane] = [](WizardDriver& w) { w.Back(); };
+    Checkup().Show();
+    EXPECT_EQ(Item(unemployment).GetDefaultAmount(), Rate(4, 60000));
+    EXPECT_EQ(formerRates(unemployment), "03/31/2025 4.10% ");
+    EXPECT_EQ(formerRates(disability), "12/31/2024 0.50% ") << "last year's forms may not be filed yet";
 }
 
 TEST_F(CheckupPanes, ACellThatIsRefusedShowsTheStoredValue) {

@@ -1,7 +1,11 @@
 // What the checkup and a correction make of a year in which something changed: a row for each change. A row first pays
 // the employee and changes her setup, then names the taxes that it is about. Its figures are those of the four
 // quarters, each "wage base / tax / rate".
+#include "exchange/newofx.h"
+#include "foundation/taxratechange.h"
 #include "host/storehost/statement.h"
+#include "mapping/pscpitem.h"
+#include "mapping/pscutil.h"
 #include "tests/wizards/taxyear.h"
 
 using Figures = std::vector<std::string>; // a text for each tax
@@ -38,6 +42,23 @@ public:
                 lines.push_back({tax, BalToCents(BalMultiply(BalFromCents(gross), RateOf(tax, month))), gross});
             Pay(ann, month, 15, gross, lines);
         }
+    }
+
+    // The service changes the tax's rate from July on.
+    static void Download(std::int32_t tax, BalType rate) {
+        const auto id = static_cast<std::int16_t>(100 + tax);
+        Edit<CCPayItem>(tax, [&](auto& item) { item.SetPayrollServiceID(id); });
+        auto former = NEW_OFX(RateChange);
+        former->SetRate(VXBalTypeToOfxPayrollAmount(CCPayItem(tax).GetDefaultAmount()));
+        former->SetSunsetDate(VXDateToOfxPayrollDateTime({6, 30, year}));
+        OEPayrollItemMod change;
+        change.SetPayrollItemID(std::to_string(id));
+        change.SetTaxItem(NEW_OFX(TaxItem).release());
+        change.GetTaxItem()->SetRate(VXBalTypeToOfxPayrollAmount(rate));
+        change.GetTaxItem()->SetTaxRateChanged(true);
+        change.GetTaxItem()->AppendRateChange(former.release());
+        bool created = false;
+        EXPECT_TRUE(OfxPayrollItemModToVXPayrollItem(&change, nullptr, nullptr, created) && !created);
     }
 
     template <class Change>
@@ -154,6 +175,38 @@ const Change changes[] = {
       "0 / 0 / 2% | 0 / 0 / 2% | 1000 / 20 / 2% | 1000 / 20 / 2%"},
      {"1000 / 41 / 4.1% | 1000 / 41 / 4.1% | 1000 / 41 / 4.1% | 0 / 0 / 4.1%",
       "0 / 0 / 2% | 0 / 0 / 2% | 1000 / 20 / 2% | 1000 / 20 / 2%"},
+     {}},
+    {"RateEnteredByHandInJuly",
+     [](const Year& year) {
+         Year::WorkIn(year.ann, year.newYork);
+         year.PayIn({2, 5}, {year.newYorkSui});
+         Year::Edit<CCPayItem>(year.newYorkSui, [](auto& item) {
+             const BalType before = item.GetDefaultAmount(), now = Year::PerCent(5, 0);
+             SetQuarterlyTaxRates(item, {before, before, now, now}, {7, 1, Year::year});
+         });
+         year.PayIn({7, 11}, {year.newYorkSui});
+     },
+     {&Year::newYorkSui},
+     {"1000 / 41 / 4.1% | 1000 / 41 / 4.1% | 1000 / 50 / 5% | 1000 / 50 / 5%"},
+     {"1000 / 41 / 4.1% | 1000 / 41 / 4.1% | 1000 / 50 / 5% | 1000 / 50 / 5%"},
+     {}},
+    {"RatesFromTheServiceInJuly",
+     [](const Year& year) {
+         Year::WorkIn(year.ann, year.newYork);
+         year.EditAnn([&](auto& ann) {
+             ann.LocalItemsInsert(0);
+             ann.SetLocalItemsPayItem(0, CCPayItem(year.cityTax));
+         });
+         year.PayIn({2, 5}, {year.newYorkSui, year.cityTax});
+         Year::Download(year.newYorkSui, Year::PerCent(5, 0));
+         Year::Download(year.cityTax, -Year::PerCent(4, 0));
+         year.PayIn({7, 11}, {year.newYorkSui, year.cityTax});
+     },
+     {&Year::newYorkSui, &Year::cityTax},
+     {"1000 / 41 / 4.1% | 1000 / 41 / 4.1% | 1000 / 50 / 5% | 1000 / 50 / 5%",
+      "1000 / 30 / 3% | 1000 / 30 / 3% | 1000 / 40 / 4% | 1000 / 40 / 4%"},
+     {"1000 / 41 / 4.1% | 1000 / 41 / 4.1% | 1000 / 50 / 5% | 1000 / 50 / 5%",
+      "1000 / 30 / 3% | 1000 / 30 / 3% | 1000 / 40 / 4% | 1000 / 40 / 4%"},
      {}},
     {"PayOfAnEarlierQuarterReturned",
      [](const Year& year) {

@@ -200,6 +200,31 @@ TEST_F(Verification, DisabilityAndLocalTaxesTakeTheRateOfTheirItem) {
     EXPECT_THAT(Booked(), ElementsAre("8/20 NY - Disability: -8503 / 0 / 0"));
 }
 
+TEST_F(Verification, EarlierQuartersKeepTheFormerRateOfADisabilityTax) {
+    const std::int32_t disability = Item("NY - Disability");
+    CTaxTable::Fill({.laws = {{.law = 302,
+                               .category = DisabilityTax,
+                               .jurisdiction = newYork,
+                               .payer = TaxLaw::EmployeePays,
+                               .selfAdjusting = true}}});
+    Edit<CCPayItem>(disability, [](auto& item) {
+        item.SetDefaultAmount(-PerCent(3, 0));
+        item.AddHistoricalRate(-PerCent(1, 0), {3, 31, year});
+        item.AddHistoricalRate(-PerCent(2, 0), {6, 30, year});
+    });
+    Edit<CPayrollEmployee>(ann, [this](auto& employee) { employee.SetSDIState(newYork); });
+    Pay(ann, 2, 15, 1'000'00, {{disability, -10'00, 1'000'00}});
+    Pay(ann, 5, 15, 1'000'00, {{disability, -20'00, 1'000'00}});
+    Pay(ann, 7, 15, 1'000'00, {{disability, -30'00, 1'000'00}});
+    EXPECT_EQ(Check(), nothingFound);
+    EXPECT_EQ(Correct(), nothingFound);
+    EXPECT_THAT(Booked(), IsEmpty());
+
+    Pay(ann, 5, 16, -2'000'00, {{disability, 40'00, -2'000'00}});
+    EXPECT_EQ(Check(), nothingFound);
+    EXPECT_THAT(left.rateUnclear, ElementsAre("Ann"));
+}
+
 TEST_F(Verification, PaidLeaveIsVerifiedThoughItIsNotSelfAdjusting) {
     const std::int32_t leave = Item("NY - City Resident");
     Edit<CCPayItem>(leave, [](auto& item) { item.SetDefaultAmount(-PerCent(1, 0)); });
