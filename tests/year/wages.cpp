@@ -10,9 +10,9 @@ constexpr char everybody[] = "All employees";
 class TaxSoFar {
 public:
     // Returns the tax on this paycheck.
-    std::int64_t Add(const Tax& tax, const Wages::Paycheck& paycheck) {
+    std::int64_t Add(const Tax& tax, std::int64_t rate, const Wages::Paycheck& paycheck) {
         constexpr std::int64_t million = 1'000'000;
-        const auto rounded = [&](std::int64_t wages) { return (wages * tax.millionths + million / 2) / million; };
+        const auto rounded = [&](std::int64_t wages) { return (wages * rate + million / 2) / million; };
         const std::int64_t taxed = tax.limit == 0 ? paycheck.gross : std::min(paycheck.gross, tax.limit - m_year);
         m_year += taxed;
         if (!tax.byQuarter) return rounded(taxed);
@@ -52,13 +52,25 @@ void Wages::Void(const std::string& employee, DateType32 date) {
     std::erase_if(m_paychecks, [&](const Paycheck& one) { return one.employee == employee && one.date == date; });
 }
 
+void Wages::ChangeRate(const std::string& item, DateType32 firstDayOfQuarter, std::int64_t millionths) {
+    m_rateChanges.push_back({item, firstDayOfQuarter, millionths});
+}
+
+std::int64_t Wages::RateOf(const Tax& tax, DateType32 date) const {
+    std::int64_t rate = tax.millionths;
+    for (const RateChange& change : m_rateChanges) {
+        if (change.item == tax.item && change.first <= date) rate = change.millionths;
+    }
+    return rate;
+}
+
 Figures Wages::Between(DateType32 first, DateType32 last) const {
     Figures figures;
     std::map<std::pair<std::string, const Tax*>, TaxSoFar> soFar;
     for (const Paycheck& paycheck : m_paychecks) {
         const bool counts = DateInRange(paycheck.date, first, last);
         for (const Tax& tax : taxes) {
-            const std::int64_t cents = soFar[{paycheck.employee, &tax}].Add(tax, paycheck);
+            const std::int64_t cents = soFar[{paycheck.employee, &tax}].Add(tax, RateOf(tax, paycheck.date), paycheck);
             if (counts) AddTax(figures, paycheck.employee, tax, cents);
         }
         if (!counts) continue;

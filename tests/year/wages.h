@@ -61,6 +61,7 @@ public:
     void Add(const Adjustment& adjustment) { m_adjustments.push_back(adjustment); }
     void PayEverybodyAgain(DateType32 date); // as on their last paycheck
     void Void(const std::string& employee, DateType32 date);
+    void ChangeRate(const std::string& item, DateType32 firstDayOfQuarter, std::int64_t millionths);
 
     DateType32 LastPayDate() const { return m_paychecks.back().date; }
     // Gross pay, net pay and taxes. The dates must be in the year of the first paycheck.
@@ -68,6 +69,14 @@ public:
     ByName TaxesBetween(DateType32 first, DateType32 last) const; // by payroll item
 
 private:
+    struct RateChange {
+        std::string item;
+        DateType32 first;
+        std::int64_t millionths = 0;
+    };
+    std::int64_t RateOf(const Tax& tax, DateType32 date) const; // in millionths
+
+    std::vector<RateChange> m_rateChanges;
     std::vector<Paycheck> m_paychecks;
     std::vector<Adjustment> m_adjustments;
 };

@@ -297,6 +297,12 @@ public:
         EXPECT_THAT(Do(cafe, {"send"}).text, HasSubstr("All is sent."));
     }
 
+    static OEPayrollDateTime DayOfService(DateType32 date) {
+        std::string day = Written(date);
+        std::erase(day, '-');
+        return OEPayrollDateTime(OEDateTimeBase::Read(day).value());
+    }
+
     // The staff book a payment of taxes, or a refund, on the cafe's bank account.
     void BookForCafe(host::LocalService& service, OEPayrollTxType type, const ByName& amounts) const {
         const auto dollars = [&](std::int64_t cents) {
@@ -312,9 +318,7 @@ public:
             line->SetAmount(dollars(cents));
             sum += cents;
         }
-        std::string day = today;
-        std::erase(day, '-');
-        transaction.SetDateTx(OEPayrollDateTime(OEDateTimeBase::Read(day).value()));
+        transaction.SetDateTx(DayOfService(StringToDate(today)));
         transaction.SetPayrollTxType(type);
         transaction.SetOnService(true);
         transaction.SetName("Halvern Payroll Service");
@@ -327,6 +331,30 @@ public:
     void StaffPayTheTaxesLeftAtSignUp() const {
         host::LocalService service = Service();
         BookForCafe(service, OELiabilityCheckTx, TaxesLeftAtSignUp());
+    }
+
+    // The service's rates of withheld taxes are negative, like those that the company sends.
+    void StaffRaiseDisabilityRate(DateType32 firstDay) {
+        const char* const disability = "NY - Disability";
+        const auto tenthsOfPercent = [](std::int64_t tenths) {
+            OEPayrollAmount rate(0, OEPrecisionInteger(-tenths, 1));
+            rate.SetDollar(false);
+            rate.SetPercent();
+            return rate;
+        };
+        host::LocalService service = Service();
+        OEPayrollItemMod change;
+        change.SetPayrollItemID(std::to_string(IdOf(service.Holdings(cafe.userId).items, disability)));
+        auto* const tax = new OETaxItem;
+        change.SetTaxItem(tax);
+        tax->SetRate(tenthsOfPercent(6));
+        tax->SetTaxRateChanged(true);
+        auto* const former = new OERateChange;
+        tax->AppendRateChange(former);
+        former->SetRate(tenthsOfPercent(5));
+        former->SetSunsetDate(DayOfService(DateSub(firstDay, 1)));
+        host::Staff(service, cafe.userId).Change(change);
+        cafe.wages.ChangeRate(disability, firstDay, 6'000);
     }
 
     void StaffVoidLastPaycheck(const std::string& employee) {
@@ -391,6 +419,7 @@ TEST_F(Year, OfTheBookshopAndTheCafeAddsUpToTheCent) {
     SetUpWorkersComp();
     StaffPayTheTaxesLeftAtSignUp();
     EndQuarter(2, /*rejectedAtFirst=*/true);
+    StaffRaiseDisabilityRate({7, 1, year});
 
     GoTo({7, 21, year}); // the payroll of July 25 is voided in time and written again
     VoidLastPaychecks({"Rosa Albers", "Tomas Berg", "Nadia Clemens"});
@@ -402,6 +431,8 @@ TEST_F(Year, OfTheBookshopAndTheCafeAddsUpToTheCent) {
     GoTo({11, 5, year});
     StaffVoidLastPaycheck("Tomas Berg");
     EXPECT_THAT(Do(cafe, {"update"}).text, HasSubstr("Tomas Berg"));
+    GoTo({12, 15, year});
+    EXPECT_THAT(Do(cafe, {"checkup"}).text, HasSubstr("No differences"));
     EndQuarter(4);
     FileYearEndForms();
 
