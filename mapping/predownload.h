@@ -33,7 +33,8 @@ public:
     // Returns false if the employee has no ID or name, or if another record has that name (the user is informed).
     bool ProcessOfxEmployeeMod(OEEmployeeMod* employee, OEPayrollUpdateData* data);
 
-    // These resolve the names in one object, and return false if a read or write failed.
+    // These resolve the names in one object. They return false if a read or write failed, or if a new paycheck or
+    // payment has no bank account (the user is informed).
     bool ProcessOfxSalaryItem(const OESalaryItem* item);
     bool ProcessOfxSalaryItem(const OEHourlyItem* item);
     bool ProcessOfxBonusItem(const OEBonusItem* item);
