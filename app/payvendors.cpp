@@ -9,6 +9,7 @@
 #include "app/send.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
+#include "host/dialogkit/messages.h"
 #include "host/storehost/failedreads.h"
 
 #include <algorithm>
@@ -75,6 +76,15 @@ bool WarnOfMissingPayments(const Connection& connection) {
     return true;
 }
 
+// Once its date has come, the void of a payment that was sent recovers nothing, yet takes it out of the books.
+bool WantsVoid(const host::VendorCheck& check) {
+    if (check.isVoid || !check.atService || check.date > GetSystemDate()) return true;
+    return MessageContextContainer({HERE}).YesNoMsgO(
+               Module::Payroll, 0, "Void",
+               "The payroll service may have paid this already, and then the vendor may keep the money. Void the "
+               "payment in your books all the same?") == 1;
+}
+
 } // namespace
 
 void ShowVendorChecks(const Connection& connection) {
@@ -100,14 +110,20 @@ bool ReportWaitingVendorPayments(const std::string& company) {
         return !allVoid;
     }
     std::cout << "Do not pay them in another way: the payroll service may have them. ./run send " << company
-              << " sends them, and each is paid only once.\nA payment that is more than a week old or has no bank "
-                 "account holds back all of them, until ./run void NUMBER "
+              << " sends them, and each is paid only once.\nA payment that was never sent and is more than a week old, "
+                 "or that has no bank account, holds back the others until ./run void NUMBER "
               << company << " voids it.\n";
     return true;
 }
 
 int VoidVendorCheck(std::uint32_t number, const std::string& company) {
-    if (const auto check = host::FindVendorCheck(number)) PrintCheck(*check);
+    if (const auto check = host::FindVendorCheck(number)) {
+        PrintCheck(*check);
+        if (!WantsVoid(*check)) {
+            std::cout << "The vendor payment was not voided.\n";
+            return 1;
+        }
+    }
     switch (host::VoidVendorPayment(number)) {
     case host::VendorVoid::Done:
         std::cout << "The vendor payment was voided. ./run send " << company

@@ -5,6 +5,7 @@
 #include "host/hostbase/query.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/name.h"
+#include "service/behaviours.h"
 #include "service/payqueries.h"
 #include "service/psdates.h"
 #include "service/serviceutils.h"
@@ -53,11 +54,14 @@ void VendorDataRequestSummary::AddUnsent(std::uint32_t record, const TransTag& p
     std::string payee = line.GetName().GetName();
     m_total = BalAdd(m_total, amount);
 
-    if (date < DateSub(GetSystemDate(), daysToSend))
+    // The service confirms a payment that it has at any date, and pays it only once.
+    const bool unanswered = payment.GetMaster()->Fields().payrollEverSent == SentUnanswered;
+    if (!unanswered && date < DateSub(GetSystemDate(), daysToSend))
         m_tooOld.push_back({date.AsTaxDate(), DateToString(date, FourDigitYear), payee, "Vendor", Money2Str(amount)});
     if (HasTooOldPayments()) return;
     m_unsent.push_back(record);
-    m_late = m_late || date < GetCutoffDateForWarning(static_cast<std::int16_t>(GetFundingModelFromDB()));
+    m_late =
+        m_late || (!unanswered && date < GetCutoffDateForWarning(static_cast<std::int16_t>(GetFundingModelFromDB())));
     AddToRun(date, {std::move(payee), amount});
 }
 
@@ -69,9 +73,14 @@ void VendorDataRequestSummary::AddToRun(DateType32 date, Payment payment) {
 }
 
 void VendorDataRequestSummary::GetUnsentDD4VPayments(std::vector<std::uint32_t>& payments) const {
-    if (!HasTooOldPayments()) payments = m_unsent;
+    if (!AreHeldBack()) payments = m_unsent;
 }
 
 void VendorDataRequestSummary::GetVoidedDD4VPayments(std::vector<std::uint32_t>& payments) const {
-    if (!HasTooOldPayments()) payments = m_voided;
+    payments = m_voided;
+}
+
+void VendorDataRequestSummary::HoldBackPayments() {
+    m_heldBack = true;
+    if (m_voided.empty()) COnlineFeatureSendStatus::SetShowDD4VInSendCenter(0);
 }

@@ -11,6 +11,7 @@
 #include "host/hostbase/texts.h"
 #include "host/hostbase/transactions.h"
 #include "host/hostbase/writelockguard.h"
+#include "host/journalengine/marks.h"
 #include "host/postings/check.h"
 #include "host/postings/transaction.h"
 #include "host/storehost/failedreads.h"
@@ -23,6 +24,7 @@
 #include "service/servicesguide.h"
 #include "service/sessionpin.h"
 
+#include <algorithm>
 #include <set>
 
 namespace {
@@ -65,6 +67,64 @@ HRESULT ResultOfRefusal(const IProcessingErrorListAdapter& errors) {
     }
     return VendorNotAccepted;
 }
+
+// --- the payments of a send
+
+// They stay locked until they are marked, so that nobody voids or changes one in between.
+class Batch {
+public:
+    // Leaves the payment out if it no longer waits or another user has locked it. Returns false if it is unreadable or
+    // incomplete.
+    bool Add(std::uint32_t record) {
+        const ReadWatch reads;
+        auto payment = OpenPayment(record, "SUCCEEDED ( ret ) && pTrans != NULL");
+        if (!payment) return false;
+        if (!payment->AcquireWriteLock()) {
+            m_anyLocked = true;
+            return !reads.Failed();
+        }
+        // Since the list was made, the payment may have been sent, voided, or turned into a paper check.
+        if (!payment->GetVendorDirectDeposit() || payment->GetDirectDepositStatus() != VendorDepositToSend) return true;
+        const std::optional<IPaymentInfoAdapter> info = PaymentInfoOf(*payment);
+        if (!info) return false;
+        request.Add(*info);
+        records.push_back(record);
+        total = BalAdd(total, BalAbs(payment->GetAmount()));
+        if (payment->GetPayrollEverSent() == NeverSent) m_neverPosted.push_back(record);
+        m_locked.push_back(std::move(payment));
+        return true;
+    }
+    // The result of a send for which no payment is left.
+    HRESULT ResultIfEmpty() const { return m_anyLocked ? E_FAIL : S_OK; }
+
+    // Marks all or none: a payment that was posted without its mark could become too old and then be paid twice.
+    bool MarkPosted() {
+        RollbackOnExit marks;
+        const bool marked = marks && StoreTransMarks(m_neverPosted, SentUnanswered) == m_neverPosted.size();
+        if (!marked || !marks.Commit()) return false;
+        m_locked.clear();
+        return true;
+    }
+    // The service refused the request, so it has only what an earlier post may have delivered. A mark that cannot be
+    // taken back does no harm: the payment is sent again.
+    void TakeBackMarks() const {
+        for (const std::uint32_t record : m_neverPosted) {
+            const auto payment = OpenPayment(record, openCheck);
+            if (!payment) continue;
+            const WriteLockGuard lock(*payment);
+            if (lock && payment->SetPayrollEverSent(NeverSent) >= 0) payment->Save();
+        }
+    }
+
+    IPaymentInfoListAdapter request;
+    VendorPaymentHandler::Records records;
+    BalType total = refBalEmptyDollar;
+
+private:
+    std::vector<std::unique_ptr<CTransaction>> m_locked;
+    VendorPaymentHandler::Records m_neverPosted;
+    bool m_anyLocked = false;
+};
 
 // --- booking a response
 
@@ -175,28 +235,20 @@ HRESULT VendorPaymentHandler::SendVendorPaymentsToPSP(const ISenderInfoAdapter& 
     m_accepted = {};
     if (payments.empty()) return S_OK;
     ShowProgress(text::ProgressSending, collecting);
-    IPaymentInfoListAdapter request;
-    Records sent;
-    BalType total = refBalEmptyDollar;
-    for (const std::uint32_t record : payments) {
-        const auto payment = OpenPayment(record, "SUCCEEDED ( ret ) && pTrans != NULL");
-        if (!payment) return E_FAIL;
-        // Since the list was made, the payment may have been sent, voided, or turned into a paper check.
-        if (!payment->GetVendorDirectDeposit() || payment->GetDirectDepositStatus() != VendorDepositToSend) continue;
-        const std::optional<IPaymentInfoAdapter> info = PaymentInfoOf(*payment);
-        if (!info) return E_FAIL;
-        request.Add(*info);
-        sent.push_back(record);
-        total = BalAdd(total, BalAbs(payment->GetAmount()));
-    }
-    if (sent.empty()) return S_OK;
+    Batch batch;
+    if (!std::ranges::all_of(payments, [&](std::uint32_t record) { return batch.Add(record); })) return E_FAIL;
+    if (batch.records.empty()) return batch.ResultIfEmpty();
+    if (!batch.MarkPosted()) return E_FAIL;
 
     IVendorPaymentTransactionResponseAdapter response;
-    const auto send = [&](const auto& service) { return service.SendPaymentToVendor(sender, request, response); };
+    const auto send = [&](const auto& service) { return service.SendPaymentToVendor(sender, batch.request, response); };
     if (!CallService(m_url, send) || !response.GetIVendorPaymentTransactionResponsePtr()) return VendorNoResponse;
-    if (response.success == 0) return ResultOfRefusal(response.errors);
-    m_accepted = {sent.size(), total};
-    return HandleResponse(sent, VendorDepositToSend, response.fees, fees, salesTax);
+    if (response.success == 0) {
+        batch.TakeBackMarks();
+        return ResultOfRefusal(response.errors);
+    }
+    m_accepted = {batch.records.size(), batch.total};
+    return HandleResponse(batch.records, VendorDepositToSend, response.fees, fees, salesTax);
 }
 
 HRESULT VendorPaymentHandler::VoidVendorPayments(const ISenderInfoAdapter& sender, const Records& payments) const {

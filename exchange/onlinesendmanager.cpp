@@ -208,18 +208,19 @@ bool COnlineSendManager::CheckServiceLiabilityFunds(const CPayrollDataRequestSum
 }
 
 void COnlineSendManager::DropPaymentsThatAreTooOld(CPayrollDataRequestSummary& summary) {
-    const bool vendors = summary.GetVendorRequestSummary().HasTooOldPayments();
-    if (!summary.HasLateDirectDeposit() && !vendors) return;
+    VendorDataRequestSummary& vendors = summary.GetVendorRequestSummary();
+    if (!summary.HasLateDirectDeposit() && !vendors.HasTooOldPayments()) return;
     COLSMessage message(OLSMessage::WarnRestrictedPayments);
     message.AddParam(OLSParam::RequestSummary, &summary);
     m_handler->HandleMessage(&message);
     if (summary.HasLateDirectDeposit()) COnlineFeatureSendStatus::SetShowDDInSendCenter(0);
-    if (vendors) COnlineFeatureSendStatus::SetShowDD4VInSendCenter(0);
+    if (vendors.HasTooOldPayments()) vendors.HoldBackPayments();
 }
 
-// Payments that will reach the bank late are sent only if the user confirms.
+// Payments that will reach the bank late are sent only if the user confirms. Voids of vendor payments always are.
 bool COnlineSendManager::AskAboutLateFunding(CPayrollDataRequestSummary& summary) {
-    const VendorDataRequestSummary& vendors = summary.GetVendorRequestSummary();
+    VendorDataRequestSummary& vendors = summary.GetVendorRequestSummary();
+    const bool vendorsLate = vendors.HasLatePayments() && !vendors.AreHeldBack();
     const DateType32 cutoff = summary.GetWarningCutoffDate();
     const std::uint8_t taxes = summary.HasTaxesBeforeWarningCutoff();
     const std::uint8_t directDeposit = summary.HasDirectDepositBeforeWarningCutoff();
@@ -230,8 +231,12 @@ bool COnlineSendManager::AskAboutLateFunding(CPayrollDataRequestSummary& summary
         return message;
     };
 
-    if ((taxes || directDeposit) && vendors.HasLatePayments())
-        return confirmed(aboutVendors(OLSMessage::WarnLateVendorPayment));
+    if ((taxes || directDeposit) && vendorsLate) {
+        if (confirmed(aboutVendors(OLSMessage::WarnLateVendorPayment))) return true;
+        COnlineFeatureSendStatus::SetShowDDInSendCenter(0);
+        vendors.HoldBackPayments();
+        return ShowsVendorPayments();
+    }
     if (ShowsDirectDeposit() && (taxes || directDeposit)) {
         const DateType32 earliest = EarliestPaycheck(summary);
         COLSMessage message(OLSMessage::WarnLatePayroll);
@@ -240,12 +245,12 @@ bool COnlineSendManager::AskAboutLateFunding(CPayrollDataRequestSummary& summary
         message.AddParam(OLSParam::EarliestLateDate, &earliest);
         if (!confirmed(std::move(message))) {
             COnlineFeatureSendStatus::SetShowDDInSendCenter(0);
-            if (vendors.GetUnsentCount() == 0) COnlineFeatureSendStatus::SetShowDD4VInSendCenter(0);
+            if (vendors.GetUnsentCount() == 0 && vendors.GetVoidedCount() == 0)
+                COnlineFeatureSendStatus::SetShowDD4VInSendCenter(0);
         }
     }
-    if (ShowsVendorPayments() && vendors.HasLatePayments() &&
-        !confirmed(aboutVendors(OLSMessage::WarnLateVendorDDPayment)))
-        COnlineFeatureSendStatus::SetShowDD4VInSendCenter(0);
+    if (ShowsVendorPayments() && vendorsLate && !confirmed(aboutVendors(OLSMessage::WarnLateVendorDDPayment)))
+        vendors.HoldBackPayments();
     return ShowsDirectDeposit() || ShowsVendorPayments();
 }
 

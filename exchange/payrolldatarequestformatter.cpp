@@ -57,7 +57,11 @@ bool CPayrollDataRequestFormatter::ShowsFunds() const {
     if (COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter()) {
         if (Request().GetNewPaycheckCount() != 0 || Request().GetTaxAdjustmentTotal().IsNonZero()) return true;
     }
-    return COnlineFeatureSendStatus::GetShowDD4VInSendCenter() && Vendors().GetUnsentCount() != 0;
+    return PaysVendors() && Vendors().GetUnsentCount() != 0;
+}
+
+bool CPayrollDataRequestFormatter::PaysVendors() const {
+    return COnlineFeatureSendStatus::GetShowDD4VInSendCenter() && !Vendors().AreHeldBack();
 }
 
 BalType CPayrollDataRequestFormatter::PayrollFunds() const {
@@ -66,9 +70,7 @@ BalType CPayrollDataRequestFormatter::PayrollFunds() const {
     return BalAdd(BalAdd(request.GetTaxTotal(), request.GetDirectDepositTotal()), request.GetTaxAdjustmentTotal());
 }
 
-BalType CPayrollDataRequestFormatter::VendorFunds() const {
-    return COnlineFeatureSendStatus::GetShowDD4VInSendCenter() ? Vendors().GetTotal() : BalType();
-}
+BalType CPayrollDataRequestFormatter::VendorFunds() const { return PaysVendors() ? Vendors().GetTotal() : BalType(); }
 
 bool CPayrollDataRequestFormatter::AddFundsToWithdraw() {
     if (ShowsFunds()) {
@@ -150,6 +152,7 @@ bool CPayrollDataRequestFormatter::AddPayrollItemAddAndModLines() {
 
 bool CPayrollDataRequestFormatter::AddVendorPaymentRunSummary(ReportText& text) {
     constexpr std::int32_t payeeColumn = 9;
+    if (!PaysVendors()) return true;
     const auto addRight = [&](const std::string& value) {
         text.AppendColumnText(value, depositColumn, Align::Ends);
         text.AppendText("\n");
@@ -211,7 +214,7 @@ std::string CPayrollDataRequestFormatter::PaychecksText() const {
 std::string CPayrollDataRequestFormatter::VendorPaymentsText() const {
     if (!COnlineFeatureSendStatus::GetShowDD4VInSendCenter()) return {};
     std::string text;
-    if (const std::uint32_t count = Vendors().GetUnsentCount())
+    if (const std::uint32_t count = PaysVendors() ? Vendors().GetUnsentCount() : 0)
         text = Counted(count, "Direct Deposit vendor payment") + " for " + Money(Vendors().GetTotal());
     if (const std::uint32_t count = Vendors().GetVoidedCount())
         text += (text.empty() ? "" : "; ") + Counted(count, "voided payment");

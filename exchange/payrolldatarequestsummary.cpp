@@ -152,8 +152,9 @@ void CPayrollDataRequestSummary::CollectTransactions() {
     if ((queue && queue->GetShowDDAndUsageDataInSendCenter()) || COnlineFeatureSendStatus::GetShowCloudInSendCenter())
         CollectMarkedTransactions();
     if (!queue || !queue->GetShowDD4VInSendCenter()) return;
-    GetVendorRequestSummary().CalculateVendorRequestTotals();
-    if (GetVendorRequestSummary().HasTooOldPayments()) COnlineFeatureSendStatus::SetShowDD4VInSendCenter(false);
+    VendorDataRequestSummary& vendors = GetVendorRequestSummary();
+    vendors.CalculateVendorRequestTotals();
+    if (vendors.HasTooOldPayments()) vendors.HoldBackPayments();
 }
 
 void CPayrollDataRequestSummary::CollectMarkedTransactions() {

@@ -146,9 +146,10 @@ bool PSPalvoSession::SendVendorPayments(const VendorPayments& waiting) {
         const StepTiming timing("AddingVendorPaymentsToPSP_Ofx");
         result = handler.SendVendorPaymentsToPSP(sender, waiting.unsent, fees, salesTax);
     }
-    if (result >= 0) {
+    { // whatever became of the payments, a void may still stop its own
         const StepTiming timing("AddingVoidVendorPaymentToPSP_Ofx");
-        result = handler.VoidVendorPayments(sender, waiting.voided);
+        const HRESULT voided = handler.VoidVendorPayments(sender, waiting.voided);
+        if (result >= 0) result = voided;
     }
     if (result < 0) return MapVendorPaymentError(result);
     SetDD4VStatus(PSKindVendorPayments, PSStatVendorPaymentsSent);

@@ -100,6 +100,7 @@ std::optional<VendorCheck> FindVendorCheck(std::uint32_t record) {
             .guid = head.directDepositGuid,
             .memo = own.Fields().memo,
             .status = head.directDepositStatus,
+            .atService = head.directDepositStatus == VendorDepositSent || head.payrollEverSent == SentUnanswered,
             .isVoid = head.isVoid,
             .paysBill = head.recordKind == RECKIND_BILLPMTCHECK};
     }

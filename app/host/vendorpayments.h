@@ -37,6 +37,7 @@ struct VendorCheck {
     std::string guid;       // of a fee check, the fee's reference
     std::string memo;
     std::int32_t status = VendorDepositToSend;
+    bool atService = false; // the service has or may have it
     bool isVoid = false;
     bool paysBill = false;
 };

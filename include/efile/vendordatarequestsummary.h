@@ -1,6 +1,6 @@
 #pragma once
 // Summarizes the vendor direct deposits that are waiting to be sent. A payment dated more than a week ago is too old to
-// be sent; while one exists, no payment is sent and no void is reported.
+// be sent, unless the service may have it. While a payment is too old, none is sent; voids are always reported.
 #include "api.h"
 #include "exchange/summaryline.h"
 #include "host/corekit/baltype.h"
@@ -27,7 +27,7 @@ public:
 
     void CalculateVendorRequestTotals(); // call once per summary
 
-    // These return transaction record numbers. They leave `payments` unchanged if any payment is too old.
+    // These return transaction record numbers. The first leaves `payments` unchanged if the payments are held back.
     void GetUnsentDD4VPayments(std::vector<std::uint32_t>& payments) const;
     void GetVoidedDD4VPayments(std::vector<std::uint32_t>& payments) const;
     void GetExpiredDD4VPayments(std::vector<SummaryLine>& lines) const { lines = m_tooOld; }
@@ -36,6 +36,9 @@ public:
     std::uint32_t GetVoidedCount() const { return static_cast<std::uint32_t>(m_voided.size()); } // voids to report
     std::uint32_t GetSecondPendingCount() const { return m_secondPending; } // counted, but never sent
     bool HasTooOldPayments() const { return !m_tooOld.empty(); }
+    // Keeps the payments out of this send. The Send Center goes on to show vendor payments only if a void waits.
+    void HoldBackPayments();
+    bool AreHeldBack() const { return m_heldBack || HasTooOldPayments(); }
     bool HasLatePayments() const { return m_late; } // dated before the funds can arrive
     BalType GetTotal() const { return m_total; }
     const std::vector<Run>& GetRuns() const { return m_runs; } // by date
@@ -49,6 +52,7 @@ private:
     std::vector<std::uint32_t> m_voided;
     std::uint32_t m_secondPending = 0;
     bool m_late = false;
+    bool m_heldBack = false;
     BalType m_total = refBalEmptyDollar;
     std::vector<Run> m_runs;
     std::vector<SummaryLine> m_tooOld;

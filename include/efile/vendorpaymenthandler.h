@@ -1,7 +1,8 @@
 #pragma once
 // Sends direct deposits to vendors, and their voids, to the bill-payment service, and books each response in one host
 // transaction: the fees, and the payments' new status. Whatever fails, the payments keep waiting and are sent again
-// under the same GUIDs, by which the service pays them once.
+// under the same GUIDs, by which the service pays them once. Just before the post they are marked SentUnanswered, which
+// only a refusal of their first post takes back.
 //
 // Payments are not locked during the request. A host lets users void one at any time, but never change or delete it:
 // the service may have it, whatever its status.
@@ -14,7 +15,8 @@
 #include <string>
 #include <vector>
 
-// Besides these, E_FAIL means that a payment is unreadable or incomplete, and that nothing was sent.
+// Besides these, E_FAIL means that a payment is unreadable or incomplete or could not be marked, or that other users
+// have locked them all, and that nothing was sent.
 inline constexpr HRESULT VendorNoResponse = static_cast<HRESULT>(0x80041164);
 inline constexpr HRESULT VendorNotCommitted = static_cast<HRESULT>(0x80041165); // accepted, but not booked
 inline constexpr HRESULT VendorNotAccepted = static_cast<HRESULT>(0x80041166);
@@ -29,7 +31,8 @@ public:
     VendorPaymentHandler();
 
     HRESULT FillSenderInfo(ISenderInfoAdapter& sender) const;
-    // Both leave out the payments that no longer wait. The first adds the reported fees to the two totals.
+    // Both leave out the payments that no longer wait. The first also leaves out those that another user has locked,
+    // and adds the reported fees to the two totals.
     HRESULT SendVendorPaymentsToPSP(const ISenderInfoAdapter& sender, const Records& payments, BalType& fees,
                                     BalType& salesTax);
     HRESULT VoidVendorPayments(const ISenderInfoAdapter& sender, const Records& payments) const;

@@ -27,6 +27,7 @@ private:
     std::string PaychecksText() const;
     std::string VendorPaymentsText() const;
     bool ShowsFunds() const;
+    bool PaysVendors() const;     // false if vendor payments are held back, though their voids are sent
     BalType PayrollFunds() const; // the amount that the service will withdraw
     BalType VendorFunds() const;
 

@@ -83,7 +83,7 @@ public:
     void AddPaycheckToRun(DateType32 date, Paycheck paycheck);
 
     VendorDataRequestSummary& GetVendorRequestSummary() const { return *m_vendorSummary; }
-    // These return record numbers. They leave `payments` unchanged if any payment is too old to be sent.
+    // These return record numbers. The first leaves `payments` unchanged if the payments are held back.
     void GetUnsentVendorPayments(std::vector<std::uint32_t>& payments) const;
     void GetVoidedVendorPayments(std::vector<std::uint32_t>& payments) const;
 

@@ -23,13 +23,14 @@ public:
         EXPECT_TRUE(m_mill.WriteToDisk(WriteNew));
     }
     std::uint32_t Pay(std::int32_t days, std::int64_t cents, std::int32_t status = 0,
-                      std::int32_t recordKind = RECKIND_CHECK) {
+                      std::int32_t recordKind = RECKIND_CHECK, std::uint8_t everSent = NeverSent) {
         TransTag trans;
         TargType& line = trans.AddTarget();
         line.Head().recordKind = recordKind;
         line.Head().date = DateAdd(today, days);
         line.Head().vendorDirectDeposit = true;
         line.Head().directDepositStatus = status;
+        line.Head().payrollEverSent = everSent;
         line.SetName(m_mill);
         line.SetAllAmounts(BalFromCents(cents));
         return StoreTrans(trans);
@@ -69,11 +70,11 @@ TEST_F(VendorRequest, GroupsWhatIsSentByDay) {
     EXPECT_EQ(summary.GetRuns()[1].total, BalFromCents(12500));
 }
 
-TEST_F(VendorRequest, OnePaymentThatIsTooOldBlocksAll) {
+TEST_F(VendorRequest, OnePaymentThatIsTooOldHoldsBackPaymentsButNoVoids) {
     Pay(-7, 1000); // late, but not too old to be sent
     Pay(-8, -123456);
     Pay(3, 500);
-    Pay(0, 700, 3);
+    const std::uint32_t voided = Pay(0, 700, 3);
     summary.CalculateVendorRequestTotals();
     EXPECT_TRUE(summary.HasTooOldPayments());
     EXPECT_TRUE(summary.HasLatePayments());
@@ -81,10 +82,11 @@ TEST_F(VendorRequest, OnePaymentThatIsTooOldBlocksAll) {
     EXPECT_EQ(summary.GetVoidedCount(), 1u);
     EXPECT_EQ(summary.GetTotal(), BalFromCents(124956));
 
-    Records untouched{7};
+    Records untouched{7}, voids;
     summary.GetUnsentDD4VPayments(untouched);
-    summary.GetVoidedDD4VPayments(untouched);
+    summary.GetVoidedDD4VPayments(voids);
     EXPECT_EQ(untouched, Records{7});
+    EXPECT_EQ(voids, Records{voided});
     std::vector<SummaryLine> expired(3);
     summary.GetExpiredDD4VPayments(expired);
     ASSERT_EQ(expired.size(), 1u);
@@ -93,6 +95,16 @@ TEST_F(VendorRequest, OnePaymentThatIsTooOldBlocksAll) {
     EXPECT_EQ(expired[0].name, "Flour Mill");
     EXPECT_EQ(expired[0].kind, "Vendor");
     EXPECT_EQ(expired[0].amount, "1,234.56");
+}
+
+TEST_F(VendorRequest, APaymentThatTheServiceMayHaveIsNeverTooOldOrLate) {
+    const std::uint32_t unanswered = Pay(-400, 1000, 0, RECKIND_CHECK, SentUnanswered);
+    summary.CalculateVendorRequestTotals();
+    Records unsent;
+    summary.GetUnsentDD4VPayments(unsent);
+    EXPECT_EQ(unsent, Records{unanswered});
+    EXPECT_FALSE(summary.HasTooOldPayments());
+    EXPECT_FALSE(summary.HasLatePayments());
 }
 
 TEST_F(VendorRequest, BillPaymentsCountWhenTheCheckQueryFails) {

@@ -50,6 +50,7 @@ void Change(std::uint32_t record, const std::function<void(CTransaction&)>& chan
 }
 
 std::int32_t StatusOf(std::uint32_t record) { return Open(record)->GetDirectDepositStatus(); }
+std::int32_t MarkOf(std::uint32_t record) { return Open(record)->GetPayrollEverSent(); }
 
 std::vector<host::VendorCheck> FeeChecks() {
     std::vector<host::VendorCheck> checks = host::VendorChecks();
@@ -302,6 +303,37 @@ TEST_F(VendorHandler, APaymentThatBecameAPaperCheckIsNotAlsoDeposited) {
     EXPECT_EQ(ItemOf(requests[0].payments, 0).transactionGuid, Open(bill)->GetDirectDepositGuid().str());
 }
 
+TEST_F(VendorHandler, OnlyTheRefusalOfItsFirstPostShowsThatAPaymentNeverArrived) {
+    const auto marks = [this] { return std::pair(MarkOf(check), MarkOf(bill)); };
+    meanwhile = [&] { EXPECT_EQ(MarkOf(check), SentUnanswered); };
+    response.success = 0;
+    EXPECT_EQ(Send(), VendorNotAccepted);
+    EXPECT_EQ(marks(), std::pair(0, 0));
+    response.received = false;
+    EXPECT_EQ(VendorPaymentHandler().SendVendorPaymentsToPSP({}, {check}, fees, tax), VendorNoResponse);
+    EXPECT_EQ(marks(), std::pair(2, 0));
+    response.received = true;
+    EXPECT_EQ(Send(), VendorNotAccepted);
+    EXPECT_EQ(marks(), std::pair(2, 0));
+}
+
+TEST_F(VendorHandler, APaymentThatCannotBeMarkedIsNotPosted) {
+    Refuse(StoreOperation::Write, {.table = "trans", .record = bill});
+    EXPECT_EQ(Send(), E_FAIL);
+    EXPECT_TRUE(requests.empty());
+    EXPECT_EQ(MarkOf(check), NeverSent);
+
+    Refuse(StoreOperation::Lock, {.record = check}); // another user has it open
+    EXPECT_EQ(VendorPaymentHandler().SendVendorPaymentsToPSP({}, {check}, fees, tax), E_FAIL);
+    Refuse(StoreOperation::Lock, {.record = check});
+    EXPECT_EQ(Send(), S_OK);
+    ASSERT_EQ(requests.size(), 1u);
+    EXPECT_EQ(requests[0].payments.GetCount(), 1);
+    EXPECT_EQ(StatusOf(check), VendorDepositToSend);
+    EXPECT_EQ(StatusOf(bill), VendorDepositSent);
+    EXPECT_TRUE(HeldLocks().empty());
+}
+
 TEST_F(VendorHandler, ALockedPaymentKeepsWaiting) {
     meanwhile = [this] { Refuse(StoreOperation::Lock, {.record = check}); };
     EXPECT_EQ(Send(), S_OK);
@@ -395,6 +427,54 @@ TEST_F(VendorSend, PaysOnceWhateverHappensToTheResponses) {
     EXPECT_THAT(desk.Texts(), testing::Not(testing::Contains("Your vendor payments were sent.")));
     EXPECT_NE(Send(), "");
     ExpectPaid(flourCents + insuranceCents, 2);
+}
+
+TEST_F(VendorSend, APaymentWhoseResponseWasLostIsConfirmedWeeksLater) {
+    service.Misbehave("cut", 1, Pass::Vendors);
+    Send();
+    StopClockAt(DateAdd(GetSystemDate(), 42));
+    service.SetClock(Clock::Seconds());
+    EXPECT_NE(Send(), "");
+    ExpectPaid(flourCents + insuranceCents, 2);
+}
+
+TEST_F(VendorSend, AVoidIsReportedWhateverHoldsBackPayments) {
+    const std::function<void(CTransaction&)> obstacles[] = {
+        [](CTransaction& payment) { payment.SetBankAccountId(0); },
+        [](CTransaction& payment) { payment.SetDate(DateAdd(GetSystemDate(), -30)); },
+        [](CTransaction& payment) { payment.SetDate(GetSystemDate()); }, // late, and the user declines
+    };
+    desk.OnForm(form::PaymentsTooOld::Id, [](FormDriver& form) { form.Press(FormButton::Ok); });
+    desk.OnForm(form::LateVendorPayment::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); });
+    for (const auto& obstacle : obstacles) {
+        SCOPED_TRACE(&obstacle - obstacles);
+        EXPECT_NE(Send(), "");
+        const std::uint32_t voided = check;
+        host::VoidVendorPayment(voided);
+        Write();
+        Change(bill, obstacle);
+        Send();
+        EXPECT_EQ(StatusOf(voided), VendorDepositSent);
+        for (const std::uint32_t waiting : {check, bill}) {
+            EXPECT_EQ(StatusOf(waiting), VendorDepositToSend);
+            host::VoidVendorPayment(waiting);
+        }
+        Write();
+    }
+}
+
+TEST_F(VendorSend, AVoidIsReportedWithoutALatePayrollThatTheUserDeclines) {
+    StopClockAt(example::PayDates({}).back());
+    service.SetClock(Clock::Seconds());
+    for (const std::int32_t question : {form::LatePayroll::Id, form::LateVendorPayment::Id})
+        desk.OnForm(question, [](FormDriver& form) { form.Press(FormButton::Cancel); });
+    for (const std::uint32_t voided : {check, bill}) { // the first time, the other payment is late too
+        host::VoidVendorPayment(voided);
+        Send();
+        EXPECT_EQ(StatusOf(voided), VendorDepositSent);
+    }
+    EXPECT_TRUE(service.Holdings(userId).paychecks.empty());
+    EXPECT_EQ(service.VendorPayments(userId).Paid(), 0);
 }
 
 TEST_F(VendorSend, AVoidCancelsAPaymentWhoseResponseWasLost) {

@@ -55,7 +55,7 @@ TEST_F(Vendors, LatePaymentsNeedATypedYesAndAreNotWrittenTwice) {
         Step({"send"}, 0, "form 32511\ntype 32502 yes\npress OK\nbox 0\nbox 0\n"), HasSubstr("1,152.50 in all"));
 }
 
-TEST_F(Vendors, OnePaymentThatIsTooOldOrHasNoBankAccountHoldsBackAll) {
+TEST_F(Vendors, OnePaymentThatIsTooOldOrHasNoBankAccountHoldsBackPayments) {
     EXPECT_THAT(Step({"pay-vendors", "2025-02-20"}, 1), HasSubstr("vendors 0.00 in all"));
     const Arguments waiting = Waiting();
     ASSERT_EQ(waiting.size(), 2u);
@@ -63,9 +63,17 @@ TEST_F(Vendors, OnePaymentThatIsTooOldOrHasNoBankAccountHoldsBackAll) {
     Sql("UPDATE trans SET bankAccountId = 0, date = (SELECT max(date) FROM trans) WHERE rec = " + waiting[1]);
     const std::string held = Step({"send"}, 1);
     EXPECT_THAT(held, HasSubstr("Check that each vendor has a bank account"));
-    EXPECT_THAT(held, HasSubstr("void, waits to be sent"));
+    EXPECT_THAT(held, testing::Not(HasSubstr("void, waits to be sent")));
     Step({"void", waiting[1]});
     EXPECT_THAT(Step({"send"}), HasSubstr("vendors 0.00 in all"));
+}
+
+TEST_F(Vendors, AVoidAfterThePayDateNeedsATypedYes) {
+    Step({"pay-vendors"});
+    const std::string number = Sql("SELECT rec FROM trans WHERE vendorDirectDeposit ORDER BY rec").at(0);
+    Sql("UPDATE trans SET date = (SELECT min(date) FROM trans) WHERE rec = " + number);
+    EXPECT_THAT(Step({"void", number}, 1), HasSubstr("the vendor may keep the money"));
+    EXPECT_THAT(Step({"void", number}, 0, "box 0\nyes\n"), HasSubstr("was voided"));
 }
 
 TEST_F(Vendors, VoidsThatCannotBeSentNeedNoVoidingAgain) {

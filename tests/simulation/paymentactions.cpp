@@ -91,12 +91,12 @@ std::string Actions::VoidWaitingPayment() {
         PickRecord(livePayments + " AND directDepositStatus = " + to_string(VendorDepositToSend) + " ORDER BY rec"));
 }
 
-// Voids the payments that would hold back all others, today or tomorrow.
+// Voids the payments that would hold back all others, today or tomorrow. One whose response was lost holds back none.
 std::string Actions::VoidTooOld() {
     constexpr std::int32_t daysToSend = 7;
     std::string outcome = "looked for old payments";
     for (const host::VendorCheck& check : host::WaitingVendorPayments()) {
-        if (!check.isVoid && check.date <= DateSub(GetSystemDate(), daysToSend))
+        if (!check.isVoid && !check.atService && check.date <= DateSub(GetSystemDate(), daysToSend))
             outcome += "; " + VoidPayment(check.record);
     }
     return outcome;

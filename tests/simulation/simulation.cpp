@@ -289,7 +289,7 @@ protected:
         User& other = OtherThan(sender);
         Do(sender, "look");
         if (Pick(4) != 0) Do(sender, "recallold");
-        const std::string failures = Prepare(Deal(m_troubles), other);
+        const std::string trouble = Deal(m_troubles), failures = Prepare(trouble, other);
         const std::set<std::string> waiting = VendorPaymentsToSend(m_office.company);
         SetServiceClock();
         const std::string outcome =
@@ -299,7 +299,9 @@ protected:
         const bool confirmed = outcome.find(vendorsConfirmed) != outcome.npos;
         EXPECT_EQ(
             FalseVendorClaims(m_office.company, Held(), confirmed ? waiting : std::set<std::string>()), Entries());
-        if (Pick(4) == 0) DaysPass(1 + Pick(9));
+        constexpr std::int64_t longAbsence = 14; // after it, a payment that was never sent is too old
+        if (trouble == "cut") DaysPass(longAbsence);
+        else if (Pick(4) == 0) DaysPass(1 + Pick(9));
     }
 
     void CompareVendors() {
