@@ -315,6 +315,20 @@ CCalcPayItem* CCalcPayrollTransaction::NewPayLine(std::int32_t kind) {
     return m_lines.back()->item.get();
 }
 
+void CCalcPayrollTransaction::RemovePayLines(std::int32_t kind) {
+    Lines();
+    ApplyChanges();
+    TransTag& trans = m_edit->Current();
+    const auto removed =
+        std::stable_partition(m_lines.begin(), m_lines.end(), [&](const auto& line) { return !IsOfKind(*line, kind); });
+    for (auto line = removed; line != m_lines.end(); ++line) {
+        for (const std::uint32_t key : (*line)->keys) trans.DeleteOne(IndexOf(trans, key));
+        m_removed.push_back(std::move(*line));
+    }
+    m_lines.erase(removed, m_lines.end());
+    Own().Fields().amount = BalancingAmount(trans);
+}
+
 std::int32_t CCalcPayrollTransaction::NumWorkersCompItem() {
     return static_cast<std::int32_t>(Select([](const PayLine& line) { return IsWorkersComp(*line.item); }).size());
 }

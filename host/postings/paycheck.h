@@ -40,6 +40,7 @@ public:
     CCalcPayItem* GetPayLine(std::int32_t kind, std::int32_t n); // from 0; null past the end
     // Returns null on failure. The new line starts with the transaction's class, and the transaction owns it.
     CCalcPayItem* NewPayLine(std::int32_t kind);
+    void RemovePayLines(std::int32_t kind); // pointers to them stay valid
     std::int32_t NumWorkersCompItem();
     CCalcPayItem* GetNthWorkersCompItem(std::int32_t n);
     static constexpr std::int32_t companyTaxList = 9; // the company-paid taxes

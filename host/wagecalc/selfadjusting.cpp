@@ -4,11 +4,13 @@
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/postings/paycheck.h"
 #include "host/storehost/failedreads.h"
+#include "host/wagecalc/employee.h"
 #include "host/wagecalc/taxtable.h"
 #include "host/wagecalc/yeartodate.h"
 
 #include <algorithm>
 #include <set>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -43,18 +45,58 @@ std::int64_t Recalculate(CCalcPayItem& line, BalType income, BalType rate, const
     return withheld ? BalToCents(line.amount) - copied : 0;
 }
 
-// The last account gets the rest of the pay, so it takes the change; the others give way only when it has nothing left.
-// Returns false if the pay does not cover the change.
-bool ChangeNetPay(CPaycheck& paycheck, std::int64_t check, std::int64_t change) {
-    std::vector<CCalcPayItem*> deposits = LinesOf(paycheck, {CPaycheck::depositLines});
-    for (; change != 0 && !deposits.empty(); deposits.pop_back()) {
-        CCalcPayItem& deposit = *deposits.back();
-        const std::int64_t before = -BalToCents(deposit.amount), now = std::max<std::int64_t>(0, before + change);
-        if (deposit.rate == BalFromCents(before)) deposit.rate = BalFromCents(now);
-        deposit.amount = BalFromCents(-now);
-        change -= now - before;
+// Divides the pay between bank accounts: to each its sum or its share, or the rest if it has neither.
+class PayDivision {
+public:
+    explicit PayDivision(std::int64_t pay) : m_pay(pay), m_left(pay) {}
+
+    std::int64_t PartOf(BalType amount) {
+        const std::int64_t part = std::clamp<std::int64_t>(
+            !amount.IsNonZero()     ? m_left
+            : amount.IsPercentage() ? NextShare(amount)
+                                    : BalToCents(amount),
+            0, m_left);
+        m_left -= part;
+        return part;
     }
-    return change >= 0 || check + change >= 0;
+    std::int64_t Left() const { return m_left; }
+
+private:
+    // Rounds the sum of the shares, so that nothing is left of the pay when they make 100%.
+    std::int64_t NextShare(BalType share) {
+        m_shares = BalAdd(m_shares, share);
+        const std::int64_t before = std::exchange(m_shared, BalToCents(BalMultiply(BalFromCents(m_pay), m_shares)));
+        return m_shared - before;
+    }
+
+    std::int64_t m_pay, m_left, m_shared = 0;
+    BalType m_shares;
+};
+
+// Replaces the deposits of a copied paycheck by those to the employee's present accounts. What they leave is paid by
+// check. Returns false if a line cannot be added.
+bool Deposit(CPaycheck& paycheck, std::int64_t pay) {
+    if (paycheck.GetNumPayLines(CPaycheck::depositLines) == 0) return true;
+    const CCalcPayItem earlier = *paycheck.GetPayLine(CPaycheck::depositLines, 0);
+    paycheck.RemovePayLines(CPaycheck::depositLines);
+    const CPayrollEmployee employee(paycheck.GetPayee());
+    PayDivision division(pay);
+    for (std::int16_t i = 0; i < employee.GetNumDirDep(); ++i) {
+        const BalType amount = employee.GetDirDepAcct(i).amount;
+        const std::int64_t part = division.PartOf(amount);
+        if (part == 0) continue;
+        CCalcPayItem* const line = paycheck.NewPayLine(CPaycheck::depositLines);
+        if (!line) return false;
+        *line = earlier;
+        line->amount = BalFromCents(-part);
+        line->rate = amount.IsNonZero() ? amount : BalFromCents(part);
+        line->ddAccountName = employee.GetDirDepBankName(i).str();
+        line->ddRoutingNumber = employee.GetDirDepRoutingNum(i).str();
+        line->ddAccountNumber = employee.GetDirDepAccntNum(i).str();
+        line->ddAccountKind = employee.GetDirDepAccntType(i);
+    }
+    if (division.Left() != 0) paycheck.SetToBePrinted(true);
+    return true;
 }
 
 } // namespace
@@ -72,9 +114,9 @@ TaxRecalculation RecalculateTaxes(CPaycheck& paycheck) {
     const CTaxTable* const table = CTaxTable::GetTaxTable();
     if (!table) return TaxRecalculation::NoTaxTable;
     const ReadWatch reads;
-    const std::int64_t check = BalToCents(paycheck.GetNetAmount());
+    std::int64_t pay = BalToCents(paycheck.GetNetAmount());
+    for (const CCalcPayItem* deposit : LinesOf(paycheck, {CPaycheck::depositLines})) pay -= BalToCents(deposit->amount);
     auto stored = ReadQuarterToDate(paycheck.GetPayee(), paycheck.GetDate());
-    std::int64_t change = 0;
     std::set<std::int32_t> done;
     for (CCalcPayItem* line : LinesOf(paycheck, {CPaycheck::taxLines, CPaycheck::otherLines})) {
         if (!IsRead(*line)) return TaxRecalculation::NotRead;
@@ -84,13 +126,14 @@ TaxRecalculation RecalculateTaxes(CPaycheck& paycheck) {
         const BalType rate = RateOf(*line, law, paycheck.GetDate());
         if (!rate.HasValue() || (rate.IsNonZero() && !rate.IsPercentage())) return TaxRecalculation::NoRate;
         if (done.insert(line->GetRecNum()).second) {
-            change += Recalculate(*line, paycheck.GetIncomeSubjectToTax(*line), rate, law, stored[line->GetRecNum()]);
+            pay += Recalculate(*line, paycheck.GetIncomeSubjectToTax(*line), rate, law, stored[line->GetRecNum()]);
         } else { // the first line of a tax has all of it
-            change += Recalculate(*line, BalFromCents(0), rate, law, {});
+            pay += Recalculate(*line, BalFromCents(0), rate, law, {});
         }
     }
     if (reads.Failed()) return TaxRecalculation::NotRead;
-    return ChangeNetPay(paycheck, check, change) ? TaxRecalculation::Done : TaxRecalculation::ExceedsPay;
+    if (pay < 0) return TaxRecalculation::ExceedsPay;
+    return Deposit(paycheck, pay) && !reads.Failed() ? TaxRecalculation::Done : TaxRecalculation::NotRead;
 }
 
 TaxRecalculation CalculateWageBases(CBeginBal& balance) {

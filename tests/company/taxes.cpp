@@ -6,11 +6,16 @@
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
+#include "host/storehost/transactionguards.h"
+#include "host/wagecalc/employee.h"
 #include "host/wagecalc/taxtablefile.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/taxsums.h"
 
 #include <gmock/gmock.h>
+
+#include <functional>
+#include <numeric>
 
 namespace {
 
@@ -136,6 +141,61 @@ TEST_F(ExampleTaxes, ACopyStopsAtTheLimitAndStartsAgainInTheNewYear) {
     }
     EXPECT_EQ(OnOwnersLast("Federal Unemployment"), 42'00);
     EXPECT_THAT(Rows("SELECT trans FROM line GROUP BY trans HAVING sum(amount) <> 0"), IsEmpty());
+}
+
+TEST_F(ExampleTaxes, ACopyPaysTheEmployeesPresentAccounts) {
+    MakeBakeryInAugust();
+    const std::uint32_t last = OwnersLast();
+    const auto share = [](std::int64_t percent) { return QntyCreate(true, percent, 0, true); };
+    const BalType rest = refBalEmptyDollar;
+    const struct {
+        std::vector<BalType> accounts;                                // the amount of each
+        std::function<std::vector<std::int64_t>(std::int64_t)> parts; // of the pay, the check first
+    } cases[] = {
+        {{rest},
+         [](std::int64_t pay) {
+             return std::vector<std::int64_t>{0, pay};
+         }},
+        {{BalFromCents(100), share(50), rest},
+         [](std::int64_t pay) {
+             return std::vector<std::int64_t>{0, 100, (pay + 1) / 2, pay - 100 - (pay + 1) / 2};
+         }},
+        {{share(50), share(50)},
+         [](std::int64_t pay) {
+             return std::vector<std::int64_t>{0, (pay + 1) / 2, pay / 2};
+         }},
+        {{BalFromCents(700)},
+         [](std::int64_t pay) {
+             return std::vector<std::int64_t>{pay - 700, 700};
+         }},
+        {{BalFromCents(99'999'99), rest},
+         [](std::int64_t pay) {
+             return std::vector<std::int64_t>{0, pay};
+         }},
+        {{}, [](std::int64_t pay) { return std::vector<std::int64_t>{pay}; }},
+    };
+    for (const auto& [accounts, parts] : cases) {
+        SCOPED_TRACE(accounts.size());
+        const RollbackOnExit undone;
+        CPayrollEmployee owner(Number("SELECT min(rec) FROM employee"));
+        owner.SetUseDirDep(0); // as after a recovery
+        owner.SetNumDirDep(0);
+        for (std::int16_t i = 0; const BalType amount : accounts) {
+            DirDepAcctTag account{.routingNumber = "02100002", .kind = DepositToSavings, .amount = amount};
+            account.accountNumber[0] = static_cast<char>('1' + i);
+            owner.SetDirDepAcct(i++, account);
+        }
+        ASSERT_TRUE(owner.WriteToDisk(WriteChanged));
+        ASSERT_TRUE(PayAgain(last, {8, 22, 2025}));
+        const std::string lines = " FROM line WHERE trans = " + std::to_string(OwnersLast());
+        const std::string isPay = " AND (position = 0 OR ddAccountNumber <> '')";
+        std::vector<std::int64_t> paid;
+        for (const std::string& cents : Rows("SELECT -amount" + lines + isPay + " ORDER BY position"))
+            paid.push_back(std::stoll(cents));
+        EXPECT_EQ(paid, parts(std::accumulate(paid.begin(), paid.end(), std::int64_t{0})));
+        EXPECT_EQ(Number("SELECT count(*)" + lines + " AND payItem = " + Item("Direct Deposit")), std::ssize(paid) - 1);
+        EXPECT_EQ(Number("SELECT toBePrinted FROM trans WHERE rec = " + std::to_string(OwnersLast())), paid[0] != 0);
+    }
 }
 
 TEST_F(ExampleTaxes, TheNextPaycheckMakesUpForAVoidBelowTheLimit) {
