@@ -10,6 +10,7 @@
 #include "host/hostbase/files.h"
 #include "host/hostbase/texts.h"
 #include "host/hostshell/application.h"
+#include "host/journalengine/transtag.h"
 #include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/payrolltransaction.h"
@@ -86,7 +87,9 @@ std::uint8_t CanTransactionBeChangedWithoutRestrictions(TEditTag* edit) {
     TargType* first = edit->GetTrans()->GetTarget(0);
     const bool wasSent = WendraTargEverAcked(first) || WendraTargEverSent(first);
     const ReadWatch reads;
-    return !(wasSent && (TaxServiceIsInUse() || IsDirectDepositPaycheck(edit) || reads.Failed()));
+    const TransTag* const stored = edit->GetStoredTrans(); // the change may have removed the deposit
+    const bool isDeposit = IsDirectDepositPaycheck(edit) || (stored && HasDirectDepositTarget(*stored));
+    return !(wasSent && (TaxServiceIsInUse() || isDeposit || reads.Failed()));
 }
 
 std::uint8_t IsFederalEmployerIDRestricted() {

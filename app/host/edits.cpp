@@ -118,8 +118,10 @@ EditResult Write(CPayrollTransaction& transaction, CPayrollServiceHelper& helper
 EditResult LockAndSave(CPayrollTransaction& transaction) {
     const auto helper = HelperFor(transaction);
     if (const std::int32_t code = CheckChange(transaction, *helper); code < 0) return Refuse(*helper, code);
-    const WriteLockGuard lock(transaction);
+    const bool wasSent = transaction.GetPayrollEverSent() != NeverSent;
+    const WriteLockGuard lock(transaction); // reads the stored marks again
     if (!lock) return InUse();
+    if (!wasSent && transaction.GetPayrollEverSent() != NeverSent) return Refuse(*helper, RESULT_WAS_SENT);
     if (transaction.PutsMoneyIntoVoid()) {
         return {EditOutcome::Refused, 0, "The transaction has been voided, so your changes were not saved."};
     }

@@ -438,6 +438,18 @@ TEST_F(Edits, APaycheckVoidedMeanwhileRefusesNewAmounts) {
     EXPECT_EQ(Difference(before, WholeFile()), "");
 }
 
+TEST_F(Edits, APaycheckSentMeanwhileIsNotChanged) {
+    const std::unique_ptr<CPaycheck> paycheck = Open(ByDeposit());
+    paycheck->SetMemo("by check after all");
+    MarkAllAsSent();
+    const std::string before = WholeFile();
+    const EditResult refused = host::SaveTransaction(*paycheck);
+    EXPECT_EQ(refused.outcome, EditOutcome::Refused);
+    EXPECT_EQ(refused.code, RESULT_WAS_SENT);
+    EXPECT_NE(refused.reason, "");
+    EXPECT_EQ(Difference(before, WholeFile()), "");
+}
+
 TEST_F(Edits, ARecordLockedByAnotherUserIsNotChanged) {
     const std::uint32_t record = Find(ONLINE_TO_SEND);
     const std::string before = WholeFile();

@@ -6,6 +6,7 @@
 #include "host/entryeditor/tedit.h"
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/product.h"
+#include "host/ledgerentries/payitem.h"
 #include "host/storehost/refuse.h"
 #include "host/wagecalc/payrolltransaction.h"
 #include "host/windows/crypto.h"
@@ -110,6 +111,10 @@ TEST_F(Restrictions, ApplyToSentPaychecks) {
     EXPECT_EQ(changeable(), "fresh");
     SetStates(ESG_FS_TERMINATED, ESG_FS_ACTIVE);
     EXPECT_EQ(changeable(), "check fresh");
+    TransTag& edited = *deposit->GetTrans();
+    for (std::int32_t i = edited.GetNumTargets(); i > 0; --i)
+        if (edited.GetTarget(i)->GetPayItem().IsDirDep()) edited.DeleteOne(i);
+    EXPECT_EQ(changeable(), "check fresh"); // the service pays the stored one
 }
 
 TEST_F(Restrictions, AreSuspendedByTheRightAnswerOnly) {
