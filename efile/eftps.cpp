@@ -15,6 +15,7 @@
 #include "host/windows/webaddress.h"
 #include "service/putils.h"
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 #include <optional>
@@ -93,6 +94,8 @@ std::int32_t CEFTPSPayment::Send(TransTag* payment) {
                         "\n\nThe confirmation number is " + sent->second.number);
         return S_FALSE;
     }
+    const auto isOpen = [&](const auto& window) { return window.second.payment == key; };
+    if (std::ranges::any_of(pendingPayments, isOpen)) return S_FALSE; // on two pages it could be paid twice
     const std::string address = AddressSetting("EFTPSPage");
     const std::string host = HttpsHostOf(address);
     const std::optional<std::string> form = FormDataOf(*payment);

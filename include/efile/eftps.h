@@ -11,7 +11,8 @@ class VXWebBrowser;
 
 class CEFTPSPayment {
 public:
-    // Returns S_OK if the page was opened, S_FALSE if the payment had been sent already, and otherwise E_FAIL.
+    // Returns S_OK if the page was opened, S_FALSE if it is open already or the payment has been sent, and otherwise
+    // E_FAIL.
     std::int32_t Send(TransTag* payment);
 };
 

@@ -44,11 +44,11 @@ public:
     bool IsSent(std::uint32_t record) {
         desk.AllowBoxes();
         TransTag payment = Payment(record);
-        const std::size_t windows = VXWebBrowser::OpenWindows().size();
-        const bool sent = CEFTPSPayment().Send(&payment) == S_FALSE;
-        EXPECT_EQ(VXWebBrowser::OpenWindows().size(), windows + !sent);
-        if (!sent) VXWebBrowser::OpenWindows().back()->Close();
-        return sent;
+        const std::size_t windows = VXWebBrowser::OpenWindows().size(), boxes = desk.boxes.size();
+        const bool opens = CEFTPSPayment().Send(&payment) == S_OK;
+        EXPECT_EQ(VXWebBrowser::OpenWindows().size(), windows + opens);
+        if (opens) VXWebBrowser::OpenWindows().back()->Close();
+        return desk.boxes.size() != boxes; // the user is shown the confirmation
     }
 
 private:
@@ -96,6 +96,15 @@ TEST_F(FederalPayment, IsAcknowledgedOnlyByItsOwnPageAndNotOfferedAgain) {
     host::CloseCompany();
     example::MakeGarage(":memory:");
     EXPECT_FALSE(IsSent(1));
+}
+
+TEST_F(FederalPayment, HasOnePageAtATime) {
+    TransTag payment = Payment(1);
+    PageDriver& page = Open(payment);
+    EXPECT_EQ(CEFTPSPayment().Send(&payment), S_FALSE);
+    EXPECT_EQ(VXWebBrowser::OpenWindows().size(), 1u);
+    page.Close();
+    EXPECT_EQ(CEFTPSPayment().Send(&payment), S_OK);
 }
 
 TEST_F(FederalPayment, FailsWithoutAPaymentAWindowOrASecureAddress) {
