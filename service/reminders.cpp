@@ -102,15 +102,17 @@ bool NeedToShowPayLiabilitiesReminder() {
     constexpr std::int32_t action = 2, daysAhead = 7;
     if (!FeaturePermissionAvailable(ProgramFeature::Reminders, action, false)) return false;
     if (!PayrollStatus::FeatureAvailableBadgeReminder()) return false;
+    const ReadWatch reads;                                        // without its record the service would seem to be off
     if (TaxServiceIsActive() && !IsCompanySample()) return false; // the service makes the payments
 
     const DateType32 limit = DateAdd(GetSystemDate(), daysAhead);
     const auto isNear = [limit](DateType32 due) { return !due.IsZero() && due <= limit; };
     FilingsAndPaymentsModel model;
     model.InitializeUpcomingPayments("", NullDate, NullDate);
-    return std::ranges::any_of(model.GetUpcomingPayments(), [&](const UpcomingPayment& payment) {
+    const bool isDue = std::ranges::any_of(model.GetUpcomingPayments(), [&](const UpcomingPayment& payment) {
         return isNear(payment.dueDate2) || isNear(payment.dueDate1);
     });
+    return isDue && !reads.Failed();
 }
 
 void PostWorkersCompPromoReminder() {

@@ -15,6 +15,7 @@
 #include "host/windows/alertstore.h"
 #include "host/windows/clock.h"
 #include "resources/forms.h"
+#include "service/derozurirav.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 
@@ -51,6 +52,15 @@ TEST_F(Reminders, LiabilitiesAreDueSevenDaysAheadNotEight) {
     EXPECT_FALSE(NeedToShowPayLiabilitiesReminder());
     PrefGetPrefHandle()->SetCurrentFileIsSample(1);
     EXPECT_TRUE(NeedToShowPayLiabilitiesReminder());
+}
+
+TEST_F(Reminders, NoneOfLiabilitiesComesWithoutAReadableServiceRecord) {
+    FilingsAndPaymentsModel::SetUpcomingPayments({{{3, 5, 2025}, NullDate}});
+    EXPECT_TRUE(NeedToShowPayLiabilitiesReminder());
+    ESGService::ResetServicesCache();
+    EmptyFeatureCaches();
+    Refuse(StoreOperation::Read, {.table = "raw"}, -1);
+    EXPECT_FALSE(NeedToShowPayLiabilitiesReminder());
 }
 
 TEST_F(Reminders, TheWorkersCompAlertIsPostedOnceWhereItIsOffered) {
