@@ -71,19 +71,19 @@ std::string Secret(const char* what, const std::string& path, const char* prefix
 }
 
 // Creates the accounts of all example companies at once: while the service runs, anybody can sign on to an unknown
-// account and choose its PIN. The statuses are set only here; afterwards the service's own count. A lost PIN is
+// account and choose its PIN. Each status is set only once; afterwards the service's own counts. A lost PIN is
 // replaced.
 void CreateExampleAccounts(host::LocalService& service) {
     using Status = host::LocalService::Status;
     const bool pinIsNew = StoredSecret(Connection::PinPath()).empty();
     for (const example::Subscription& company : example::subscriptions) {
-        const bool known = Knows(service, company.userId);
-        if (!known || pinIsNew) service.SetPin(company.userId, Connection::Pin());
+        if (pinIsNew) service.SetPin(company.userId, Connection::Pin());
+        service.Subscribe({.userId = company.userId,
+                           .pin = Connection::Pin(),
+                           .services = company.fullService ? Status::Active : Status::No,
+                           .paysVendors = company.fullService,
+                           .eFileKey = company.eFile ? company.key : ""});
         if (*company.realm != '\0') service.SetRealm(company.userId, company.realm);
-        const auto status = static_cast<Status>(company.fullService ? ESG_FS_ACTIVE : ESG_FS_INACTIVE);
-        if (!known) service.SetServices(company.userId, status, status);
-        if (!known && company.fullService) service.SetVendorDeposits(company.userId, status);
-        if (!known && company.eFile) service.SubscribeToEFile(company.userId, company.key);
     }
 }
 

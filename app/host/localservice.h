@@ -126,6 +126,17 @@ public:
     std::vector<std::string> Misbehaviours() const;
     void Behave(); // cancels all planned faults
 
+    // What the provider knows of a company that has subscribed. The status is that of direct deposit and the tax
+    // service.
+    struct Subscription {
+        std::string userId, pin;
+        Status services = Status::No;
+        bool paysVendors = false; // by direct deposit
+        std::string eFileKey;     // "" without e-file
+    };
+    // Creates the account, or completes one whose creation was interrupted. Leaves alone whatever was set before.
+    void Subscribe(const Subscription& company);
+
     // A new account takes the PIN of its first sign-on. This sets a different one.
     void SetPin(const std::string& userId, const std::string& pin);
     // A sync without direct deposit must bring the account's realm and the signed-in user's header, such as

@@ -139,6 +139,24 @@ std::string SetServices(Exchange& service, const Tokens& tokens) {
     return {};
 }
 
+std::string Subscribe(Exchange& service, const Tokens& tokens) {
+    Account account = KnownOrNew(service, tokens.at(1));
+    Account::RollbackOnExit change(account);
+    const auto wasNeverSet = [&](std::string_view name) { return account.GetMode(name).changed == 0; };
+    // A PIN that is missing later has been reset, and the next sign-on sets it.
+    if (wasNeverSet(directDepositMode) && !account.HasPin()) account.SetPin(tokens.at(2));
+    const auto set = [&](std::string_view name, const std::string& status) {
+        if (!status.empty() && wasNeverSet(name)) account.SetMode(name, static_cast<std::uint16_t>(std::stoi(status)));
+    };
+    set(directDepositMode, tokens.at(3));
+    set(taxServiceMode, tokens.at(3));
+    set(vendorDepositsMode, tokens.at(4));
+    if (const std::string& key = tokens.at(5); !key.empty() && account.Detail(eFileKeyDetail).empty())
+        account.SetDetail(eFileKeyDetail, key);
+    change.Commit();
+    return {};
+}
+
 std::string SetPin(Exchange& service, const Tokens& tokens) {
     KnownOrNew(service, tokens.at(1)).SetPin(tokens.at(2));
     return {};
@@ -245,6 +263,7 @@ const std::map<std::string, std::function<std::string(Exchange&, const Tokens&)>
     {"return deposit", ReturnDeposit},
     {"warn", Warn},
     {"start tax service", StartTaxService},
+    {"subscribe", Subscribe},
     {"services", SetServices},
     {"realm", SetRealm},
     {"sign in", SignIn},
