@@ -16,6 +16,7 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/postings/epayrules.h"
 #include "host/postings/liability.h"
+#include "host/small/cloudgate.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
@@ -229,6 +230,7 @@ EFiling::EFiling() {
     if (!m_lock.LockFeature(nullptr, /*warnUser=*/false))
         throw std::runtime_error("Another user is working with the payroll service. Try again in a moment.");
     UndoRaisedToken();
+    m_engine->authorization = CloudGate::User().header;
     m_engine->onReceipts = [this](const std::vector<EfeReceipt>& receipts) { return EnterMissing(receipts); };
     SetEfeEngine(m_engine);
     SetFilingRulesSource(ShippedFilingRules);

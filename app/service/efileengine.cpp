@@ -221,6 +221,8 @@ WebReply RespondToEFileRequest(Exchange& service, const WebRequest& request) {
         service.Log("", "e-file", why);
         return WebReply{.status = status};
     };
+    // Every example company's service key is known, so the key alone proves nothing.
+    if (!service.IsSignedIn(request)) return fail(WebUnauthorized, "The authorization is missing or wrong.");
     XmlDocument document;
     if (request.body.size() > longestRequest || document.loadXML(std::string(request.body).c_str()) != S_OK ||
         document.documentElement().name() != "EFileRequest") {

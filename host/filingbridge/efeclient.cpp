@@ -212,6 +212,7 @@ HttpsEfeEngine::Outcome HttpsEfeEngine::Post(const EfeRequest& request, IEFPTran
     post.method = "POST";
     post.url = "https://" + host + path;
     post.headers = std::string("Content-Type: ") + mediaType + "\r\n";
+    if (!authorization.empty()) post.headers += authorization + "\r\n";
     post.body = std::move(*body);
     post.replyLimit = longestReply;
     const HttpReply reply = HttpClient::Send(post);

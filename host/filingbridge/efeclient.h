@@ -31,6 +31,7 @@ public:
     // Whether the last submission was refused because of one that the company has no response to.
     bool HadConflict() const { return m_conflict; }
 
+    std::string authorization; // the signed-in user's header, without a line end; never logged
     // Gets the receipts of each complete reply before the caller gets its responses. If it returns a problem and not
     // "", the reply counts as lost.
     std::function<std::string(const std::vector<EfeReceipt>&)> onReceipts;

@@ -5,6 +5,7 @@
 #include "app/host/localservice.h"
 #include "host/corekit/inifile.h"
 #include "host/hostbase/product.h"
+#include "host/small/cloudgate.h"
 #include "host/windows/webaddress.h"
 
 #include <gtest/gtest.h>
@@ -17,6 +18,8 @@ inline void MakeEFilingBookshop(const std::string& path, host::LocalService& eng
     example::GiveServices();
     example::GiveEFiling();
     engine.SubscribeToEFile(example::bookshopSubscription.userId, example::bookshopSubscription.key);
+    CloudGate::User().header = "Authorization: Bearer heather";
+    engine.SignIn(CloudGate::User().header);
     EXPECT_TRUE(_UtilWritePrivateProfileString("Addresses", "EFileHost", HttpsServerOf(engine.Address()).c_str(),
                                                GetVXDataIniFileName().c_str(), __FILE__, __LINE__));
 }

@@ -19,20 +19,24 @@ const std::string payment =
 
 class EFileEngine : public testing::Test {
 public:
-    EFileEngine() { service.SubscribeToEFile(userId, "4KEY"); }
+    EFileEngine() {
+        service.SubscribeToEFile(userId, "4KEY");
+        service.SignIn(authorization);
+    }
 
     // Posts the payment with these parts of it replaced.
     std::string Post(const std::vector<std::pair<std::string, std::string>>& changes) {
         HttpRequest request;
         request.method = "POST";
         request.url = service.Address(efexml::path);
-        request.headers = "Content-Type: text/xml\r\n";
+        request.headers = "Content-Type: text/xml\r\n" + authorization + "\r\n";
         request.body = payment;
         for (const auto& [part, with] : changes) request.body.replace(request.body.find(part), part.size(), with);
         return HttpClient::Send(request).body;
     }
 
     const std::string userId = "300400500";
+    std::string authorization = "Authorization: Bearer 4711";
     ServiceFolder folder;
     LocalService service{folder.path};
 };
@@ -53,6 +57,14 @@ TEST_F(EFileEngine, RefusesWithTheReasonAndTakesNothing) {
     for (const auto& one : cases) EXPECT_THAT(Post({{one.part, one.with}}), HasSubstr(one.reason));
     EXPECT_THAT(Post({}), HasSubstr("<LastToken>1<"));
     EXPECT_EQ(service.EFileSubmissions(userId).size(), 1u);
+}
+
+TEST_F(EFileEngine, TakesNothingFromAStrangerWhoKnowsTheServiceKey) {
+    for (const char* const wrong : {"X-Nothing: 1", "Authorization: Bearer 4712"}) {
+        authorization = wrong;
+        EXPECT_EQ(Post({}), "");
+    }
+    EXPECT_TRUE(service.EFileSubmissions(userId).empty());
 }
 
 TEST_F(EFileEngine, TakesASecondPaymentOfAPeriodIfTheFirstIsKnownOrRejected) {

@@ -33,6 +33,13 @@ public:
             "SELECT ePayStatus || iif(isVoid, ' void', '') FROM trans WHERE efpServerId ORDER BY rec", "bookshop");
     }
 
+    void Subscribe(host::LocalService& service) const {
+        const std::string header = "Authorization: Bearer 4711";
+        std::ofstream(state + "/authorization") << header << "\n";
+        service.SignIn(header);
+        service.SubscribeToEFile(example::bookshopSubscription.userId, example::bookshopSubscription.key);
+    }
+
     std::string address; // "" for a service that each step starts itself
     std::string shown;
 };
@@ -85,7 +92,7 @@ TEST_F(EFile, OnlyWhatTheEngineNeverGotIsDeleted) {
     constexpr auto pass = host::LocalService::Pass::EFile;
     const std::string userId = example::bookshopSubscription.userId;
     host::LocalService service(state + "/service");
-    service.SubscribeToEFile(userId, example::bookshopSubscription.key);
+    Subscribe(service);
 
     address = "https://localhost:1/";
     EXPECT_THAT(Step({"pay-taxes"}, 1, signIn), HasSubstr("Nothing was sent. The server does not answer."));
@@ -152,9 +159,17 @@ TEST_F(EFile, NothingIsPaidOrFiledAgainAfterABackupIsRestored) {
     EXPECT_EQ(service.EFileSubmissions(example::bookshopSubscription.userId).size(), 4u);
 }
 
+TEST_F(EFile, AnAccountWhoseCreationWasInterruptedIsCompleted) {
+    for (const example::Subscription& company : {example::bakerySubscription, example::bookshopSubscription})
+        host::LocalService(state + "/service").SetPin(company.userId, "4711");
+    Step({"pay-taxes"}, 0, signIn);
+    EXPECT_THAT(Checks(), ElementsAre("EFESubmit"));
+    EXPECT_THAT(Step({"pay-vendors"}), HasSubstr("All is sent."));
+}
+
 TEST_F(EFile, ACheckThatRepeatsAnIdIsNotTakenForThePaidOne) {
     host::LocalService service(state + "/service");
-    service.SubscribeToEFile(example::bookshopSubscription.userId, example::bookshopSubscription.key);
+    Subscribe(service);
     address = service.Address();
     Step({"pay-taxes", "federal"}, 0, signIn);
     // As if a restored file had used the ID for another tax, and the engine's refusal had been lost.

@@ -55,6 +55,7 @@ Harness::Harness(Example kind) : m_random(GetParam()), m_folder(NewFolder()), m_
                 .authority = m_service.AuthorityPath(),
                 .now = noon2026 + Pick(365) * day};
     Subscribe(m_service, kind);
+    m_service.SignIn(authorization);
     m_users[0] = std::make_unique<User>(m_office, "Rosa", m_folder + "/rosa");
     m_users[1] = std::make_unique<User>(m_office, "Tomas", m_folder + "/tomas");
 }

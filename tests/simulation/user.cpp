@@ -7,6 +7,7 @@
 #include "app/host/host.h"
 #include "host/corekit/inifile.h"
 #include "host/hostbase/product.h"
+#include "host/small/cloudgate.h"
 #include "host/storehost/companyfile.h"
 #include "host/windows/clock.h"
 #include "host/windows/http.h"
@@ -154,6 +155,7 @@ int RunAsUser(int count, char** arguments) {
         host::Start({.folder = folder});
         SetAddresses(folder, arguments[6]);
         HttpClient::TrustAuthority(arguments[7]);
+        CloudGate::User().header = authorization;
         if (!std::filesystem::exists(company)) MakeCompany(company, static_cast<Example>(std::stoi(arguments[5])));
         host::OpenCompany(company, name);
         host::RunMessages();

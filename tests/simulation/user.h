@@ -17,6 +17,9 @@ struct Office {          // what all users share
     std::int64_t now = 0; // advances with every command
 };
 
+// The header of the signed-in users, which the service demands for taxes.
+inline constexpr const char* authorization = "Authorization: Bearer heather";
+
 class User {
 public:
     User(Office& office, std::string name, std::string folder);
