@@ -8,6 +8,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/money.h"
+#include "host/hostbase/query.h"
 #include "host/ledgerentries/account.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/payrolltransaction.h"
@@ -44,6 +45,16 @@ std::optional<std::int32_t> KindOf(ItemType type) {
 bool ShowsDirectDeposit() { return COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter(); }
 bool ShowsVendorPayments() { return COnlineFeatureSendStatus::GetShowDD4VInSendCenter(); }
 
+// A tax service that began with an update, and not with a sign-up, has given no IDs.
+bool AnyPayrollItemHasServiceID() {
+    DQEWrapper query;
+    query.SetTrans(RowKind::PayItems);
+    query.SetSelect(Col::PayItem);
+    query.SetStatement(Col::ServiceId, SelectOp::NotEqual, 0);
+    query.SetExistsOnly();
+    return query.DoQuery().Succeeded() && query.ResultExists();
+}
+
 DateType32 EarliestPaycheck(const CPayrollDataRequestSummary& summary) {
     if (const auto& dates = summary.GetDirectDepositDates(); !dates.empty()) return *dates.begin();
     if (const auto& dates = summary.GetNonDirectDepositDates(); !dates.empty()) return *dates.begin();
@@ -62,13 +73,18 @@ COnlineSendManager::~COnlineSendManager() { DeleteQueue(); }
 // --- the queue
 
 bool COnlineSendManager::AssignServiceIDs() {
-    if (SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData() && !PayrollItemAssignPSIDs(false, false)) {
+    const ReadWatch reads;
+    const bool isUnnumbered = TaxServiceIsActive() && !AnyPayrollItemHasServiceID();
+    if (reads.Failed()) return false;
+    if ((isUnnumbered || SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) &&
+        !PayrollItemAssignPSIDs(false, false)) {
         Log::Detail("Failed to set PSID on  payroll service items!");
         return false;
     }
-    if (ShouldAssignEmployeePSIDs() && !EmployeeManagement::CreateUsageReportingPaycheckMarkingHandler()
-                                            ->ScanAndUpdateAllEmployeePSIDS()
-                                            .Succeeded()) {
+    if ((isUnnumbered || ShouldAssignEmployeePSIDs()) &&
+        !EmployeeManagement::CreateUsageReportingPaycheckMarkingHandler()
+             ->ScanAndUpdateAllEmployeePSIDS()
+             .Succeeded()) {
         Log::Detail("Failed to set PSID on employees!");
         return false;
     }

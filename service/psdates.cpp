@@ -115,7 +115,9 @@ DateType32 GetOnTaxServiceDate() {
 }
 
 DateType32 PSGetLastValidServiceDate() {
-    return {1, 1, std::max(GetSystemDate().GetFullYear() - 1, GetOnTaxServiceDate().GetFullYear())};
+    const DateType32 today = GetSystemDate(), start = GetOnTaxServiceDate();
+    // Until the tax service starts, the deposits and voids of this year are still sent.
+    return {1, 1, std::max(today.GetFullYear() - 1, start <= today ? start.GetFullYear() : 0)};
 }
 
 bool DateSubjectToTaxService(const DateType32& date) {

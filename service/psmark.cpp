@@ -208,6 +208,8 @@ bool MarkPayrollServiceTxs(DateType32 from, CPayrollEmployee* employee, bool cle
     const WorkingDialog working(text::ScanningTransactions, GetPDynPrefs()->GetTotTargets());
     DQEWrapper query = PayrollTransactions(employee);
     if (!clearAll) query.SetStatement(Col::Date, SelectOp::AtLeast, FirstDateOfCalYear(from));
+    // Deposits from before the company had the service were paid in another way, and would be paid again.
+    if (employee && !clearAll) query.SetStatement(Col::EverSent, SelectOp::NotEqual, NeverSent);
     std::vector<FoundLine> lines;
     if (!Collect(query, lines)) return false;
     for (const FoundLine& line : lines) {

@@ -61,6 +61,20 @@ bool IsStillToBePaid(const CPayrollTransaction& transaction) {
            !PayrollServiceDownloadingData();
 }
 
+// Such a void must reach the service in time to stop the deposit, also before the tax service starts.
+bool VoidsSentDeposit(const CPayrollTransaction& transaction) {
+    return transaction.IsVoid() && transaction.GetPayrollServiceID() != 0 &&
+           transaction.GetPayrollEverSent() != NeverSent && !PayrollServiceDownloadingData();
+}
+
+// A stored deposit that was never marked was paid in another way, unless its date is still to come.
+bool IsPaidElsewhere(CPayrollTransaction& transaction) {
+    const TransTag* const stored = StoredRecord(&transaction);
+    return stored && HasDirectDepositTarget(*stored) && IsPaidByDeposit(transaction) && !transaction.IsVoid() &&
+           transaction.GetPayrollServiceID() == 0 && transaction.GetPayrollEverSent() == NeverSent &&
+           transaction.GetDate() < GetSystemDate();
+}
+
 bool IsMarkingExempt(const CPayrollTransaction* transaction) {
     const auto* balance = dynamic_cast<const CBeginBal*>(transaction);
     return balance && balance->IsMarkingExempt();
@@ -161,6 +175,7 @@ std::int32_t CPayrollServiceHelper::SetDataBeforeRecord() try {
     if (TaxServiceIsActive()) {
         if (!DateSubjectToTaxService(date)) {
             if (deposit && IsStillToBePaid(transaction)) new DelayedWarnMsg(text::DepositBeforeTaxService);
+            if (deposit && VoidsSentDeposit(transaction)) transaction.SetOnlineState(ONLINE_TO_SEND);
             return reads.Failed() ? RESULT_NOT_PREPARED : 0;
         }
         if (!IsMarkingExempt(m_pTransaction)) {
@@ -179,6 +194,7 @@ std::int32_t CPayrollServiceHelper::SetDataBeforeRecord() try {
 
 bool CPayrollServiceHelper::Mark(DateType32 date, bool directDeposit) {
     CPayrollTransaction& transaction = *m_pTransaction;
+    if (IsPaidElsewhere(transaction)) return true;
     const bool isPaycheck = IsPaycheckView(transaction.GetView());
     if (transaction.GetPayrollServiceID() == 0) {
         if (!GiveID(date, directDeposit)) return false;
@@ -341,8 +357,10 @@ std::int32_t CPaycheckPayrollServiceHelper::PreLockValidate() try {
 }
 
 std::int32_t CPaycheckPayrollServiceHelper::SetDataBeforeRecord() try {
+    const bool isPaidElsewhere = IsPaidElsewhere(*m_pTransaction);
     const std::int32_t result = CPayrollServiceHelper::SetDataBeforeRecord();
-    return result < 0 ? result : RunMarking(m_pTransaction, &PaycheckMarkingProcessor::ProcessSavedPaycheck);
+    return result < 0 || isPaidElsewhere ? result
+                                         : RunMarking(m_pTransaction, &PaycheckMarkingProcessor::ProcessSavedPaycheck);
 } catch (const StoreError& error) {
     return ReportAndReturn(error, RESULT_NOT_PREPARED);
 }

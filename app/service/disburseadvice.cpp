@@ -195,14 +195,15 @@ private:
         return false;
     }
 
-    // Returns nothing if the run repeats a void, because the company may or may not advise that void again.
+    // Returns nothing if the run repeats a void, because the company may or may not advise that void again, or if the
+    // service has the paycheck without its taxes, as from a time before the tax service.
     std::optional<Taxes> VoidedBy(const OEPayrollRun& run) {
         Taxes taxes;
         for (std::uint32_t i = 0; i < run.GetNumPayCheckMod(); ++i) {
             const OEDataObj& changed = *run.GetPayCheckMod(i);
             if (!IsVoid(changed)) continue;
             const auto held = Held(changed);
-            if (!held || IsVoid(*held)) return std::nullopt;
+            if (!held || IsVoid(*held) || !ChildOf(*held, OE_ID_HALVPS_TAXLINE)) return std::nullopt;
             Add(taxes, TaxesOf(*held, OE_ID_HALVPS_TAXLINE));
         }
         return taxes;

@@ -9,6 +9,8 @@ namespace {
 // Names that the company knows.
 constexpr const char* payee = "Halvern Payroll Service";
 
+constexpr std::int64_t depositsWithoutItem = 0;
+
 OEPayrollAmount Dollars(std::int64_t cents) { return OEPayrollAmount(0, OEPrecisionInteger(cents, 2)); }
 
 DateType32 ServiceDay(std::int64_t now) {
@@ -24,7 +26,10 @@ DateType32 ServiceDay(std::int64_t now) {
 } // namespace
 
 Withdrawals::Withdrawals(Account& account, bool withDeposits, bool withTaxes, std::int64_t now)
-    : m_account(account), m_withDeposits(withDeposits), m_withTaxes(withTaxes), m_today(ServiceDay(now)) {}
+    : m_account(account), m_withDeposits(withDeposits), m_withTaxes(withTaxes), m_today(ServiceDay(now)) {
+    if (const OEPayrollDateTime start = account.TaxServiceStart(); !start.IsEmpty())
+        m_taxStart = DateType32(start.GetMonth(), start.GetDay(), start.GetFullYear());
+}
 
 bool Withdrawals::CanStopDeposit(DateType32 payDate) const {
     constexpr std::int32_t leadDays = 2;
@@ -41,50 +46,49 @@ Withdrawals::Dues Withdrawals::DuesOf(const OEDataObj& paycheck, Judge& judge) c
     const bool isPaid = ValueOf(paycheck, OE_ID_HALVPS_ONSERVICE) == "Y" && !dues.isVoid &&
                         NumberOf(paycheck, OE_ID_HALVPS_PAYCHKTYPE) != OEOpeningBalancePayCheck;
     if (!isPaid) return dues; // by the company alone, or not at all
-    const auto add = [](Amounts& to, const OEDataObj& line, std::int64_t sign) {
-        to[NumberOf(line, OE_ID_HALVPS_PITEMID).value_or(0)] += sign * CentsOf(line, OE_ID_HALVPS_AMT).value_or(0);
-    };
+    const auto centsOf = [](const OEDataObj& line) { return CentsOf(line, OE_ID_HALVPS_AMT).value_or(0); };
     // Deposits and employee taxes are negative on the paycheck.
     if (m_withDeposits)
-        EachChild(paycheck, OE_ID_HALVPS_DIRDEPLINE, [&](const OEDataObj& line) { add(dues.deposits, line, -1); });
-    if (!m_withTaxes) return dues;
+        EachChild(paycheck, OE_ID_HALVPS_DIRDEPLINE, [&](const OEDataObj& line) { dues.deposits -= centsOf(line); });
+    if (!m_withTaxes || dues.payDate < m_taxStart) return dues;
     EachChild(paycheck, OE_ID_HALVPS_TAXLINE, [&](const OEDataObj& line) {
-        add(dues.taxes, line, judge.PayerOf(line) == Judge::Payer::Company ? 1 : -1);
+        const std::int64_t sign = judge.PayerOf(line) == Judge::Payer::Company ? 1 : -1;
+        dues.taxes[NumberOf(line, OE_ID_HALVPS_PITEMID).value_or(0)] += sign * centsOf(line);
     });
     return dues;
 }
 
+void Withdrawals::Add(const OEDataObj& paycheck, std::int64_t item, std::int64_t cents) {
+    if (cents == 0) return;
+    const auto& from = static_cast<const OEPayCheck&>(paycheck);
+    Day& day = m_days[DayOf(paycheck, OE_ID_HALVPS_DTTX)];
+    day.date = from.GetDateTx();
+    day.bankAccount = from.GetAccountName();
+    day.amounts[item] += cents;
+}
+
+// Deposits are counted without their payroll item, whose ID a company may get later, and lose again.
 void Withdrawals::Add(const OEDataObj& paycheck, const std::string& uniqueId, Judge& judge,
                       const std::optional<Dues>& before) {
     Dues change = DuesOf(paycheck, judge);
     const bool owesTaxes = !change.taxes.empty();
     if (before) {
-        for (const auto& [item, cents] : before->deposits) change.deposits[item] -= cents;
+        change.deposits -= before->deposits;
         for (const auto& [item, cents] : before->taxes) change.taxes[item] -= cents;
     } else if (owesTaxes && !uniqueId.empty()) {
         m_account.NoteTaxesWithdrawn(uniqueId);
     }
-    const auto add = [&](const Amounts& amounts, bool withDecreases) {
-        for (const auto& [item, cents] : amounts) {
-            if (cents == 0 || (cents < 0 && !withDecreases)) continue;
-            const auto& from = static_cast<const OEPayCheck&>(paycheck);
-            Day& day = m_days[DayOf(paycheck, OE_ID_HALVPS_DTTX)];
-            day.date = from.GetDateTx();
-            day.bankAccount = from.GetAccountName();
-            day.amounts[item] += cents;
-        }
-    };
-    add(change.deposits, /*withDecreases=*/false);
-    for (const auto& [item, cents] : change.deposits) {
-        if (cents > 0 && !uniqueId.empty()) m_account.NoteDepositWithdrawn(uniqueId, cents);
+    if (change.deposits > 0) {
+        Add(paycheck, depositsWithoutItem, change.deposits);
+        if (!uniqueId.empty()) m_account.NoteDepositWithdrawn(uniqueId, change.deposits);
     }
-    if (before && !before->isVoid && change.isVoid && CanStopDeposit(before->payDate)) {
-        const std::int64_t item = before->deposits.empty() ? 0 : before->deposits.begin()->first;
-        add({{item, -m_account.ReleaseDeposit(uniqueId)}}, /*withDecreases=*/true);
-    }
+    if (before && !before->isVoid && change.isVoid && CanStopDeposit(before->payDate))
+        Add(paycheck, depositsWithoutItem, -m_account.ReleaseDeposit(uniqueId));
     // The service withdrew nothing for some paychecks, such as those that its staff added.
-    if (!before || m_account.WereTaxesWithdrawn(uniqueId)) add(change.taxes, /*withDecreases=*/true);
-    else if (owesTaxes) add(change.taxes, /*withDecreases=*/false);
+    const bool withDecreases = !before || m_account.WereTaxesWithdrawn(uniqueId);
+    for (const auto& [item, cents] : change.taxes) {
+        if (withDecreases || (owesTaxes && cents > 0)) Add(paycheck, item, cents);
+    }
 }
 
 void Withdrawals::Book() {
@@ -97,7 +101,7 @@ void Withdrawals::Book() {
         for (const auto& [item, cents] : day.amounts) {
             auto* const line = new OETxLine;
             transaction.AppendTxLine(line);
-            if (item != 0) line->SetPayrollItemID(std::to_string(item));
+            if (item != depositsWithoutItem) line->SetPayrollItemID(std::to_string(item));
             else line->SetIsDirectDeposit(true);
             line->SetAmount(Dollars(cents));
             sum += cents;

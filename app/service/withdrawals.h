@@ -17,7 +17,8 @@ class Withdrawals {
 public:
     using Amounts = std::map<std::int64_t, std::int64_t>; // cents by payroll item; 0 = the deposits, without one
     struct Dues {
-        Amounts deposits, taxes;
+        std::int64_t deposits = 0;
+        Amounts taxes;
         bool isVoid = false;
         DateType32 payDate;
     };
@@ -40,10 +41,12 @@ private:
     };
 
     bool CanStopDeposit(DateType32 payDate) const;
+    void Add(const OEDataObj& paycheck, std::int64_t item, std::int64_t cents);
 
     Account& m_account;
     bool m_withDeposits;
     bool m_withTaxes;
-    DateType32 m_today; // the service's day ends at 5 pm Pacific time
+    DateType32 m_taxStart; // the first day of the tax service; not valid if it is not known
+    DateType32 m_today;    // the service's day ends at 5 pm Pacific time
     std::map<std::string, Day> m_days;
 };

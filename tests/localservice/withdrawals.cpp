@@ -40,7 +40,7 @@ public:
     }
     static OEPayrollAmount Deposits(const OEPayrollTx& withdrawal) {
         for (std::uint32_t i = 0; i < withdrawal.GetNumTxLine(); ++i)
-            if (withdrawal.GetTxLine(i)->GetPayrollItemID() == "20") return withdrawal.GetTxLine(i)->GetAmount();
+            if (withdrawal.GetTxLine(i)->GetIsDirectDeposit()) return withdrawal.GetTxLine(i)->GetAmount();
         return OEPayrollAmount();
     }
     static OEPayrollAmount Sum(const OEPayrollTx& withdrawal) {

@@ -38,6 +38,19 @@ TEST_F(AccountStep, GivesTheRealmAndSwitchesOnPaystubsOnce) {
         EXPECT_FALSE(File(log).Has(token) || File(log).Has(Pin())) << log;
 }
 
+TEST_F(AccountStep, AVoidStillStopsADeposit) {
+    ASSERT_EQ(Run({"send"}).code, 0);
+    ASSERT_EQ(Run({"account"}).code, 0);
+    const std::string deposit =
+        Sql("SELECT min(t.rec) FROM trans t JOIN line l ON l.trans = t.rec WHERE t.onlineState = 2 AND "
+            "ddAccountNumber <> ''")
+            .at(0);
+    ASSERT_EQ(Pipe({"void", deposit}, "form 32510\ntick 29747\npress OK\nform 30807\npress OK\n").code, 0);
+    const Outcome sent = Run({"send"});
+    EXPECT_EQ(sent.code, 0) << sent.text;
+    EXPECT_THAT(sent.text, ContainsRegex("Direct Deposit +-2125.50"));
+}
+
 TEST_F(AccountStep, FailsWithoutDirectDepositOrAService) {
     const Outcome garage = Run({"account", "garage"});
     EXPECT_EQ(garage.code, 1);

@@ -1,6 +1,7 @@
 // The steps "enrol" and "page", from the terminal through the library to the local service.
 #include "app/host/host.h"
 #include "app/host/localservice.h"
+#include "app/host/staff.h"
 #include "service/derozurirav.h"
 #include "tests/program/program.h"
 
@@ -14,6 +15,7 @@ namespace {
 using host::LocalService;
 using testing::ContainsRegex;
 using testing::HasSubstr;
+using testing::Not;
 
 class Enrol : public ProgramTest {
 public:
@@ -40,8 +42,40 @@ public:
         return text;
     }
 
+    // The florist pays by direct deposit, and then the provider starts the tax service on that day.
+    void PayThenStartTaxService(const std::string& start) {
+        today = "2026-12-07";
+        for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
+        Step({"pay", "florist"}, "");
+        const std::string account = NewAccounts().at(0);
+        {
+            LocalService service(state + "/service");
+            host::Staff(service, account).StartTaxService(start);
+        }
+        Step({"update", "florist"}, "");
+    }
+    std::string VoidFirstDepositAndSend() const {
+        const std::string first =
+            Sql("SELECT min(rec) FROM trans WHERE onlineState = 2 AND view = 20", "florist").at(0);
+        Step({"void", first, "florist"}, "form 32510\ntick 29747\npress OK\nform 30807\npress OK\n");
+        return Step({"send", "florist"}, "");
+    }
+
     const Arguments directDeposit{"enrol", "direct-deposit", "florist"};
 };
+
+TEST_F(Enrol, ATaxServiceThatTheProviderStartsPaysNoEarlierDepositAgain) {
+    PayThenStartTaxService("2026-12-07");
+    EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
+    EXPECT_THAT(VoidFirstDepositAndSend(), ContainsRegex("Direct Deposit +-2125.50"));
+    Step({"verify", "florist"}, "");
+    EXPECT_THAT(Step({"send", "florist"}, ""), Not(ContainsRegex("Direct Deposit +[1-9]")));
+}
+
+TEST_F(Enrol, AVoidStopsADepositBeforeTheTaxServiceStarts) {
+    PayThenStartTaxService("2027-01-01");
+    EXPECT_THAT(VoidFirstDepositAndSend(), ContainsRegex("Direct Deposit +-2125.50\nTaxes +0.00"));
+}
 
 TEST_F(Enrol, TheFloristAppliesIsActivatedAndPaysByDirectDeposit) {
     const Arguments tooEarly[] = {{"pay", "florist"}, {"send", "florist"}, {"page", "reset-pin", "florist"}};

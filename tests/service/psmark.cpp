@@ -218,10 +218,15 @@ TEST_F(SendMarks, MarkingIsLimitedToTheYearAndTheGivenEmployee) {
                         first = Store(TVIEW_EFPLIABCHECK, {1, 1, 2024}, salary);
     CPayrollEmployee employee;
     EdListViewIter(GetNameListPtr(), EmployeeView, ShowInactive).First(employee);
-    ASSERT_TRUE(MarkPayrollServiceTxs({7, 4, 2024}, &employee, false, false, ClearEverSent));
-    for (const TargType& line : Transactions()) {
-        const bool own = line.GetName().GetRecNum() == employee.GetRecNum();
-        EXPECT_EQ(line.GetOnlineState(), own ? ONLINE_TO_SEND : ONLINE_NOT_TO_SEND);
+    // Of an employee, only what the service has or may have is sent again.
+    for (const std::uint8_t mark : {NeverSent, EverSent, SentUnanswered}) {
+        RunSql("UPDATE trans SET payrollEverSent = ?", std::int64_t{mark});
+        ASSERT_TRUE(MarkPayrollServiceTxs({7, 4, 2024}, &employee, false, false, ClearEverSent));
+        for (const TargType& line : Transactions()) {
+            const bool own = line.GetName().GetRecNum() == employee.GetRecNum();
+            EXPECT_EQ(line.GetOnlineState(), own && mark != NeverSent ? ONLINE_TO_SEND : ONLINE_NOT_TO_SEND);
+        }
+        RunSql("UPDATE trans SET onlineState = 0, payrollEverSent = 0, payrollServiceID = 0");
     }
     ASSERT_TRUE(MarkPayrollServiceTxs({7, 4, 2024}, nullptr, false, true, ClearEverSent));
     EXPECT_EQ(StateOf(before), ONLINE_NOT_TO_SEND);

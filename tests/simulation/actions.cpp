@@ -318,8 +318,12 @@ std::string Actions::Send() {
     m_desk.boxes.clear();
     const host::SendReport report = host::SendPayroll();
     using Text = host::SendReport::Text;
-    const bool confirmed = std::ranges::count(report.responses, Text::VendorConfirmation, &Text::kind) != 0;
-    std::string shown = confirmed ? vendorsConfirmed : "";
+    const auto confirmed = std::ranges::find(report.responses, Text::VendorConfirmation, &Text::kind);
+    std::string shown;
+    if (confirmed != report.responses.end())
+        shown = confirmed->detail.find("Left out of this send") == std::string::npos
+                    ? vendorsConfirmed
+                    : " [some payments left out]";
     for (const Box& box : m_desk.boxes) shown += " [" + box.text + "]";
     if (COfxPayrollQueue::GetQueue()) return "FAILED: the queue is still there";
     if (report.heldBack == host::HeldBack::TooLate) return "too late:" + shown;

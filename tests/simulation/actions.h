@@ -13,7 +13,7 @@
 #include <vector>
 
 inline constexpr char vendorPath[] = "/vxdtws/services/BillPaymentWebServices";
-inline constexpr char vendorsConfirmed[] = " [vendor payments confirmed]"; // in the outcome of a send
+inline constexpr char vendorsConfirmed[] = " [vendor payments confirmed]"; // all of them, in the outcome of a send
 
 class Actions {
 public:

@@ -147,7 +147,7 @@ void Deposits::Observe(const host::ServiceHoldings& holdings, const StaffRecords
     const std::int64_t item = DepositItem(holdings);
     const auto deposited = [&](const host::ServiceHoldings::Entry& entry) {
         std::int64_t cents = 0;
-        for (const auto& line : entry.lines) cents += line.item == item ? line.cents : 0;
+        for (const auto& line : entry.lines) cents += line.item == item || line.item == 0 ? line.cents : 0;
         return cents;
     };
     for (const auto& paycheck : holdings.paychecks) {

@@ -230,9 +230,11 @@ TEST_F(BothSides, PaychecksThatWereChangedAfterACopyAndThenSentAreReplacedThere)
 }
 
 TEST_F(BothSides, TransactionsThatWereFirstMarkedAfterACopyAndThenSentAreNotAddedThereAgain) {
-    const auto unmarked = [](TViewType view) {
+    const auto unmarked = [](TViewType view) { // without deposits, which have been paid
         return static_cast<std::uint32_t>(
-            Number("SELECT max(rec) FROM trans WHERE payrollServiceID IS NULL AND view = " + to_string(view)));
+            Number("SELECT max(rec) FROM trans WHERE payrollServiceID IS NULL AND rec NOT IN (SELECT trans FROM line "
+                   "WHERE ddAccountNumber <> '') AND view = " +
+                   to_string(view)));
     };
     const auto count = [] { return Number("SELECT count(*) FROM trans WHERE view IN (20, 21)"); };
     MakeSecondCopy();

@@ -107,6 +107,40 @@ TEST_F(Hooks, IDsAndMarksFollowTheTaxService) {
     EXPECT_EQ(paycheck->GetOnlineState(), ONLINE_NOT_TO_SEND);
 }
 
+TEST_F(Hooks, AStoredDepositThatWasNeverMarkedIsNotPaidAgain) {
+    const std::uint32_t record = First(TVIEW_PAYCHECK, byDeposit);
+    const auto isMarked = [&](DateType32 date) {
+        const auto paycheck = Open<CPaycheck>(record);
+        paycheck->SetMemo("new");
+        paycheck->SetDate(date);
+        EXPECT_EQ(Hook(*paycheck), 0);
+        return paycheck->GetPayrollServiceID() != 0 && paycheck->GetOnlineState() == ONLINE_TO_SEND;
+    };
+    DepositOnly();
+    EXPECT_FALSE(isMarked(DateAdd(GetSystemDate(), -1)));
+    EXPECT_TRUE(isMarked(GetSystemDate()));
+    TaxServiceSince({1, 2, 2025});
+    EXPECT_FALSE(isMarked(DateAdd(GetSystemDate(), -1)));
+    EXPECT_TRUE(isMarked(GetSystemDate()));
+}
+
+TEST_F(Hooks, TheVoidOfASentDepositIsMarkedBeforeTheTaxServiceStarts) {
+    TaxServiceSince({1, 1, 2026});
+    const struct {
+        std::int64_t id, mark;
+        OnlineStateType state;
+    } cases[] = {{9, EverSent, ONLINE_TO_SEND}, {9, SentUnanswered, ONLINE_TO_SEND}, {0, NeverSent, 0}};
+    for (const auto& [id, mark, state] : cases) {
+        const std::uint32_t record = First(TVIEW_PAYCHECK, byDeposit);
+        RunSql("UPDATE trans SET payrollServiceID = ?, payrollEverSent = ? WHERE rec = ?", id, mark, record);
+        const auto paycheck = Open<CPaycheck>(record);
+        ASSERT_EQ(paycheck->Void(), 0);
+        EXPECT_EQ(Hook(*paycheck), 0);
+        EXPECT_EQ(paycheck->GetOnlineState(), state);
+    }
+    EXPECT_EQ(CWendraVoidPaycheckLog().First(), nullptr); // the service withdrew no taxes
+}
+
 // A late payroll may be sent in the next quarter, in which the service pays the taxes.
 TEST_F(Hooks, AnUnsentPaycheckThatMovesAcrossTheStartOfTheTaxServiceFollowsIt) {
     TaxServiceSince({8, 15, 2025});
@@ -128,6 +162,7 @@ TEST_F(Hooks, AnUnsentPaycheckThatMovesAcrossTheStartOfTheTaxServiceFollowsIt) {
 TEST_F(Hooks, OnlyDepositsHaveTheDepositMemo) {
     DepositOnly();
     const auto deposit = Open<CPaycheck>(First(TVIEW_PAYCHECK, byDeposit));
+    deposit->SetDate(GetSystemDate()); // earlier ones have been paid
     deposit->SetMemo("");
     EXPECT_EQ(Hook(*deposit), 0);
     EXPECT_STREQ(deposit->GetMemo(), "Direct Deposit");
