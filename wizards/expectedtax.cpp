@@ -306,15 +306,17 @@ BalType CVfyEmpAmts::GrossFor(const CVfyPayItemAmts& tax, DateType32 first, Date
 }
 
 bool CVfyEmpAmts::ReturnsPayOfUnknownRate(const CVfyPayItemAmts& tax, DateType32 first, DateType32 last) const {
-    bool isReturned = false;
+    const auto grossOf = [&](const CVfyPeriod& period) { return GrossFor(tax, period.first, period.last); };
+    const auto isReturned = [&](const CVfyPeriod& period) {
+        return period.first <= last && first <= period.last && grossOf(period).IsNegative();
+    };
+    if (std::ranges::none_of(tax.periods, isReturned)) return false;
     std::set<BalType> rates;
     for (const CVfyPeriod& period : tax.periods) {
-        const BalType gross = period.first <= last ? GrossFor(tax, period.first, period.last) : BalType();
-        if (!gross.IsNonZero()) continue;
-        isReturned = isReturned || (gross.IsNegative() && first <= period.last);
-        rates.insert(RateIn(*tax.item, DateToQuarter(period.last)));
+        if (period.first <= last && grossOf(period).IsNonZero())
+            rates.insert(RateIn(*tax.item, DateToQuarter(period.last)));
     }
-    return isReturned && rates.size() > 1;
+    return rates.size() > 1;
 }
 
 Expected CVfyEmpAmts::ComputeTaxByQuarter(const CVfyPayItemAmts& tax, DateType32 first, DateType32 last) const {

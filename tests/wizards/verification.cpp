@@ -14,7 +14,9 @@
 #include "wizards/empamounts.h"
 #include "wizards/verifcallbacks.h"
 
+#include <cmath>
 #include <random>
+#include <utility>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -342,11 +344,13 @@ TEST_F(Verification, AnAdjustmentToAFormerStatesTaxIsNoStayInThatState) {
     EXPECT_THAT(Booked(), IsEmpty());
 }
 
-// Ann moves back and forth, her taxes are wrong at random, and they are corrected now and then during the year.
+// Ann moves back and forth and sometimes returns pay, her taxes are wrong at random, and they are corrected now and
+// then during the year.
 TEST_F(Verification, CorrectionsDuringARandomYearAddUpToTheRightTaxes) {
     struct Tax {
         std::int32_t item;
         std::int64_t perMille, limit;
+        std::int64_t gross = 0;
         std::array<std::int64_t, 4> wageBase = {}; // by quarter
     };
     Tax taxes[] = {{socialSecurityCompany, 62, 20'000'00}, {newYorkSui, 41, 12'500'00}, {newJerseySui, 20, 5'000'00}};
@@ -361,11 +365,11 @@ TEST_F(Verification, CorrectionsDuringARandomYearAddUpToTheRightTaxes) {
             StopClockAt(day);
             Correct();
         }
-        const std::int64_t gross = 100'00 + below(2'500'00);
+        const std::int64_t gross = below(3) == 0 ? -below(5'000'00) : 100'00 + below(2'500'00);
         std::vector<Line> lines;
         for (Tax* tax : {&taxes[0], &taxes[inNewYork ? 1 : 2]}) {
-            const std::int64_t wageBase = std::min(gross, tax->limit);
-            tax->limit -= wageBase;
+            const std::int64_t before = std::exchange(tax->gross, tax->gross + gross);
+            const std::int64_t wageBase = std::min(tax->gross, tax->limit) - std::min(before, tax->limit);
             tax->wageBase.at(static_cast<std::size_t>((day.GetMonth() - 1) / 3)) += wageBase;
             lines.push_back({tax->item, below(50'00), below(2) == 0 ? gross : below(1'000'00)});
         }
@@ -379,7 +383,7 @@ TEST_F(Verification, CorrectionsDuringARandomYearAddUpToTheRightTaxes) {
             Statement sums("SELECT sum(amount), sum(wageBase) FROM pay_year "
                            "WHERE employee = ? AND payItem = ? AND quarter = ?");
             ASSERT_TRUE(sums.Bind(1, ann).Bind(2, tax.item).Bind(3, quarter).Step());
-            EXPECT_EQ(sums.Int(0), (tax.wageBase[quarter] * tax.perMille + 500) / 1000);
+            EXPECT_EQ(sums.Int(0), std::llround(static_cast<double>(tax.wageBase[quarter] * tax.perMille) / 1000));
             EXPECT_EQ(sums.Int(1), tax.wageBase[quarter]);
         }
     }
