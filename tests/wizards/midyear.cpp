@@ -86,8 +86,9 @@ private:
         Statement sums("SELECT sum(wageBase), sum(amount) FROM pay_year WHERE employee = ? AND payItem = ? AND "
                        "quarter = ?");
         EXPECT_TRUE(sums.Bind(1, ann).Bind(2, tax).Bind(3, quarter).Step());
+        const std::int64_t sign = CCPayItem(tax).GetIsEmployeeRec() ? -1 : 1; // a withheld tax is stored as negative
         return Util::FormatText(
-            "%g / %g / %g%%", static_cast<double>(sums.Int(0)) / 100, static_cast<double>(std::abs(sums.Int(1))) / 100,
+            "%g / %g / %g%%", static_cast<double>(sums.Int(0)) / 100, static_cast<double>(sums.Int(1) * sign) / 100,
             std::abs(Bal2Double(RateOf(tax, 3 * quarter + 1))) * 100);
     }
 };
@@ -215,7 +216,7 @@ const Change changes[] = {
      },
      socialSecurityTaxes,
      Figures(2, "20000 / 1302 / 6.2% | -2000 / 0 / 6.2% | 0 / 0 / 6.2% | 0 / 0 / 6.2%"),
-     Figures(2, "20000 / 1240 / 6.2% | -2000 / 124 / 6.2% | 0 / 0 / 6.2% | 0 / 0 / 6.2%"),
+     Figures(2, "20000 / 1240 / 6.2% | -2000 / -124 / 6.2% | 0 / 0 / 6.2% | 0 / 0 / 6.2%"),
      {}},
     {"PayReturnedAfterAChangeOfRate",
      [](const Year& year) {
@@ -227,8 +228,8 @@ const Change changes[] = {
          Year::WorkIn(year.ann, year.newYork);
      },
      {&Year::newYorkSui},
-     {"1000 / 10 / 1% | 1000 / 20 / 2% | -500 / 20.5 / 4.1% | 0 / 0 / 4.1%"},
-     {"1000 / 10 / 1% | 1000 / 20 / 2% | -500 / 20.5 / 4.1% | 0 / 0 / 4.1%"},
+     {"1000 / 10 / 1% | 1000 / 20 / 2% | -500 / -20.5 / 4.1% | 0 / 0 / 4.1%"},
+     {"1000 / 10 / 1% | 1000 / 20 / 2% | -500 / -20.5 / 4.1% | 0 / 0 / 4.1%"},
      {}},
 };
 
