@@ -18,6 +18,7 @@
 #include "service/derozurirav.h"
 #include "service/featurestatuschange.h"
 #include "service/psidshared.h"
+#include "service/servicelevel.h"
 #include "service/servicestates.h"
 #include "service/serviceutils.h"
 #include "sync/nextids.h"
@@ -47,6 +48,12 @@ std::uint32_t LocalMidnight(const OEDateTimeBase& day) {
 
 // Any other token would count as never synchronised.
 bool IsRealToken(const OEString& token) { return !token.IsEmpty() && !IsOfxMarker(token) && token != "-1"; }
+
+// The end of the tax service leaves a record without a service. A status stored there would turn on a service that has
+// no level, and no later update could be applied. Enrolling or a recovery brings the service back.
+bool TakesStatuses(const CPayrollServiceManager& manager) {
+    return manager.m_bDisasterRecovery || WhatClassicService() >= 0;
+}
 
 } // namespace
 
@@ -86,7 +93,8 @@ PSStatErrCode CPayrollServiceManager::UpdateDirectDepositStatus(const OEDirectDe
         return Recorded(PSStatNotProcessed, reason);
     }
     const bool alreadyFurther = mode == ESG_FS_APPLIED_FOR && DirectDepositIsActive();
-    if (!alreadyFurther && !ChangeFeatureStatus(FeatureDD, mode)) return Recorded(PSStatNotProcessed, reason);
+    if (!alreadyFurther && TakesStatuses(*this) && !ChangeFeatureStatus(FeatureDD, mode))
+        return Recorded(PSStatNotProcessed, reason);
     if (mode == ESG_FS_TERMINATED) message += TerminationText(text::DirectDepositEnded, reason) + "\n\n";
     return Recorded(PSStatSuccess, reason);
 }
@@ -100,9 +108,10 @@ PSStatErrCode CPayrollServiceManager::UpdateTaxServiceStatus(const OETaxServiceS
         Log::Error("PS_ERROR: VX could not recognize the OFX tax service mode.\n");
         return Recorded(PSStatNotProcessed, reason);
     }
-    if (!ChangeFeatureStatus(FeatureTFP, mode)) return Recorded(PSStatNotProcessed, reason);
+    const bool takesStatus = TakesStatuses(*this);
+    if (takesStatus && !ChangeFeatureStatus(FeatureTFP, mode)) return Recorded(PSStatNotProcessed, reason);
     if (mode == ESG_FS_TERMINATED) message += TerminationText(text::TaxServiceEnded, reason) + "\n";
-    if (mode == ESG_FS_ACTIVE && status->ValidateTag(OE_ID_HALVPS_DTACTIVE)) {
+    if (takesStatus && mode == ESG_FS_ACTIVE && status->ValidateTag(OE_ID_HALVPS_DTACTIVE)) {
         const OEPayrollDateTime day = status->GetDateActive();
         if (day.IsEmpty()) {
             Log::CheckFailed("!ofxDt.IsEmpty()");

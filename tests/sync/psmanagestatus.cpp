@@ -9,6 +9,7 @@
 #include "host/storehost/refuse.h"
 #include "resources/texts/service.h"
 #include "service/derozurirav.h"
+#include "service/featurestatuschange.h"
 #include "service/fsfeatures.h"
 #include "service/psidshared.h"
 #include "tests/fixture/fixture.h"
@@ -107,6 +108,23 @@ TEST_F(ServiceResponseTest, DirectDepositModes) {
         EXPECT_EQ(manager->UpdateDirectDepositStatus(&status, message), one.code);
         EXPECT_EQ(GetFeatureActivationStatus(FeatureDD), one.status);
         EXPECT_EQ(message, one.message);
+    }
+}
+
+// After the tax service has ended, the provider may go on reporting the statuses of before.
+TEST_F(ServiceResponseTest, ACompanyWithoutAServiceTakesAStatusOnlyInARecovery) {
+    PSOnStatusChange(FeatureTFP, ESG_FS_TERMINATED, 0);
+    OEDirectDepositStatus deposit;
+    deposit.SetDirectDepositMode(OEModeActive);
+    OETaxServiceStatus tax;
+    tax.SetTaxServiceMode(OEModeVerified);
+    for (const std::uint8_t recovery : {0, 1}) {
+        manager->m_bDisasterRecovery = recovery;
+        OEString message;
+        EXPECT_EQ(manager->UpdateDirectDepositStatus(&deposit, message), PSStatSuccess);
+        EXPECT_EQ(manager->UpdateTaxServiceStatus(&tax, message), PSStatSuccess);
+        EXPECT_EQ(GetFeatureActivationStatus(FeatureDD), recovery ? ESG_FS_ACTIVE : ESG_FS_INACTIVE);
+        EXPECT_EQ(GetFeatureActivationStatus(FeatureTFP), recovery ? ESG_FS_VERIFIED : ESG_FS_INACTIVE);
     }
 }
 
