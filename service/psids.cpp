@@ -141,7 +141,8 @@ bool EmployeeAssignPSIDs(bool clearAll, bool markByState) {
         if (clearAll) return {Change::ID::None, Mark(false)};
         const bool keeps = !renumber && employee.GetPayrollServiceID() != 0;
         if (keeps && !markByState) return {};
-        return {keeps ? Change::ID::Keep : Change::ID::New, Mark(!markByState || isToSend(employee))};
+        const bool marks = !markByState || isToSend(employee); // an earlier mark stays, since its change still waits
+        return {keeps ? Change::ID::Keep : Change::ID::New, marks ? Mark(true) : std::nullopt};
     };
     const bool succeeded = ChangeAll<Employees>(decide);
     return transaction.Commit() && succeeded;

@@ -95,13 +95,13 @@ TEST_F(ServiceIDs, EachEmployeeIsNumberedOnceAndMarked) {
     EXPECT_EQ(Counters().GetLocalNextEmployeeID(), 10);
 }
 
-TEST_F(ServiceIDs, TheStatusFileDecidesWhichEmployeesAreMarked) {
+TEST_F(ServiceIDs, TheStatusFileDecidesWhichEmployeesAreMarkedInAddition) {
     EXPECT_TRUE(EmployeeAssignPSIDs(false, true));
     EXPECT_EQ(Employees(), (IDs{1, 2, 3, -4, -5, 6, 7, 8}));
     WriteFile("Components/Payroll/PAYSTAT.DAT", "[Cloud2EmployeeResend]\nMarkActiveCurrentEmployees=N\n"
                                                 "MarkInactiveEmployees=Y\nMarkReleasedEmployees=Y\n");
     EXPECT_TRUE(EmployeeAssignPSIDs(false, true));
-    EXPECT_EQ(Employees(), (IDs{-1, -2, -3, 4, 5, -6, -7, -8}));
+    EXPECT_EQ(Employees(), (IDs{1, 2, 3, 4, 5, 6, 7, 8})); // a change that waits keeps its mark
 }
 
 TEST_F(ServiceIDs, PayrollItemsKeepTheirNumbers) {
