@@ -13,6 +13,7 @@
 #include "mapping/paidemployee.h"
 #include "mapping/paystubinfo.h"
 #include "mapping/pscpchk.h"
+#include "service/behaviours.h"
 #include "service/servicestates.h"
 
 #include <algorithm>
@@ -51,6 +52,13 @@ void WriteWork(const FieldWriter<Line>& write, const CCalcPayItem& line) {
     write.template Name<&Line::SetWCCodeName>(line.workersCompCode);
 }
 
+// The service keeps the parts of a paycheck that it already has, unless it requires the whole paycheck again. Changed
+// amounts come only from companies that upload their data.
+bool SendsWholeModifications() {
+    return GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods() ||
+           EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();
+}
+
 } // namespace
 
 CVXTransToOfxPayCheck::CVXTransToOfxPayCheck(OEPayCheck& payCheck, CCalcPayrollTransaction& trans,
@@ -61,8 +69,7 @@ CVXTransToOfxPayCheck::~CVXTransToOfxPayCheck() = default;
 
 std::int32_t CVXTransToOfxPayCheck::Convert(bool isModification) {
     AddHeader();
-    // The service keeps the parts of a paycheck that it already has, unless it requires the whole paycheck again.
-    if (isModification && !GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods()) return 0;
+    if (isModification && !SendsWholeModifications()) return 0;
     const FieldWriter write(*m_pOfxPayCheck);
     write.Date<&OEPayCheck::SetDateTx>(m_pTrans->GetDate());
     write.Amount<&OEPayCheck::SetAmount>(GetPayCheckAmount());

@@ -17,13 +17,23 @@
 
 namespace {
 
+// A first upload marks all paychecks of the year. Also true if the paychecks cannot be read.
+bool OldestPaycheckOfYearWaits() {
+    DQEWrapper query;
+    query.SetTrans(RowKind::Paychecks);
+    query.SetSelect(Col::OnlineState);
+    query.SetStatement(Col::Date, SelectOp::AtLeast, FirstDateOfCalYear(GetSystemDate()));
+    query.SetSorting(Col::Date, DQE::Ascending);
+    query.SetLimit(1);
+    return !query.DoQuery().Succeeded() || (query.First() && query.GetInt(0) == ONLINE_TO_SEND);
+}
+
 // A first upload asks for full modifications, and only an accepted upload clears that flag. The application may have
-// been withdrawn since; then the flag counts only where no other kind of upload sets it.
+// been withdrawn since. Earlier versions also set the flag when a company uploaded its data.
 bool FirstUploadHasFailed() {
-    const bool mayHaveApplied =
-        TaxServiceIsPending() ||
-        (!TaxServiceIsActive() && !EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData());
-    return mayHaveApplied && GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods();
+    if (!GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods() || TaxServiceIsActive()) return false;
+    const bool uploadsData = EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();
+    return !uploadsData || (TaxServiceIsPending() && OldestPaycheckOfYearWaits());
 }
 
 enum Column : std::int32_t { Line, View, ServiceId, EverSentMark, OnService };

@@ -2,7 +2,6 @@
 
 #include "exchange/performancemonitor.h"
 #include "exchange/psqueue.h"
-#include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/check.h"
 #include "host/corekit/log.h"
@@ -68,11 +67,7 @@ bool CPayrollRunDataManager::AddOfxPayrollRun() {
 }
 
 bool CPayrollRunDataManager::InitOfxPayrollRuns() try {
-    if (EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) {
-        // Without the flag, changed amounts would not be uploaded and still count as sent.
-        if (!GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1)) return false;
-        m_bSkipDirectDeposit = true;
-    }
+    if (EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) m_bSkipDirectDeposit = true;
     std::optional<StoreSnapshot> snapshot;
     std::size_t count = 0;
     for (const PendingTxEntry& pending : m_pUploadDataInfo->m_pToSendPaychecks) {

@@ -13,6 +13,7 @@
 #include "service/fsfeatures.h"
 #include "service/psids.h"
 #include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
 #include "tests/mapping/infile.h"
 #include "tests/ofxmodel/sample.h"
 #include "tests/ofxmodel/sgml.h"
@@ -387,10 +388,14 @@ TEST_F(OnePaycheck, AClassIsSentWhenAllLinesHaveIt) {
 
 TEST_F(OnePaycheck, AModificationCarriesLinesOnlyWhenTheServiceWantsThem) {
     Store();
-    OEPayCheckMod brief, full;
+    OEPayCheckMod uploaded, brief, full;
+    ASSERT_EQ(Convert(*paycheck, uploaded, true), 0);
+    EXPECT_EQ(LinesOf(uploaded).size(), 8u);
+    EXPECT_TRUE(uploaded.ValidateTag(OE_ID_HALVPS_PAYSTUBINFO));
+
+    SetFeatureStatus(FeatureCLOUD2, ESG_FS_INACTIVE);
     ASSERT_EQ(Convert(*paycheck, brief, true), 0);
     EXPECT_TRUE(brief.ValidateTag(OE_ID_HALVPS_MEMO));
-    EXPECT_TRUE(brief.ValidateTag(OE_ID_HALVPS_PAYSTUBINFO));
     EXPECT_NE(brief.GetPayCheckInfo(), nullptr);
     EXPECT_FALSE(brief.ValidateTag(OE_ID_HALVPS_DTTX));
     EXPECT_FALSE(brief.ValidateTag(OE_ID_HALVPS_AMT));
