@@ -1,4 +1,5 @@
 // Brings the company's ID counters in step with those of the service.
+#include "exchange/pspalvosession.h"
 #include "exchange/psqueue.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/lockmessages.h"
@@ -8,10 +9,12 @@
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
+#include "resources/texts/service.h"
 #include "service/behaviours.h"
 #include "service/psidqueries.h"
 #include "service/servicestates.h"
 #include "sync/nextids.h"
+#include "sync/nonddhelper.h"
 #include "sync/psmanage.h"
 #include "sync/renumbering.h"
 
@@ -39,6 +42,17 @@ const char* LoweredId(const NextIds& next, const NextIds& stored) {
     if (next.employee < stored.employee) return "Employee Server ID should never be lower than VX ID!";
     if (next.payrollItem < stored.payrollItem) return "Payroll item Server ID should never be lower than VX ID!";
     return nullptr;
+}
+
+// The service has lost records and would take new ones for them. Nothing can be sent until it has restored its data.
+// The company's records keep their marks: those deposits may have been paid.
+void ReportLoweredId(const char* warning) {
+    Log::Error("%s", warning);
+    const bool inBackground = COfxPayrollQueue::GetTransferType() == BackgroundTransfer ||
+                              NonDDHelper::GetInstance().GetNonDDEligibilityStatus();
+    if (inBackground) return;
+    if (PSPalvoSession* const session = PSPalvoSession::_pPaySession) session->DisableMsgDisplay(); // this says it all
+    WarnMsgO({HERE}, text::ServiceLacksPayroll);
 }
 
 // A counter is never lowered: it would assign IDs that records already have.
@@ -103,7 +117,7 @@ PSStatErrCode CPayrollServiceManager::UpdateLocalIds(OEPayrollUpdateRs* response
     const PSStatErrCode result = warning ? PSStatStarted : Renumber(renumbering, *next, stored);
     if (result != PSStatSuccess) {
         transaction.Rollback(); // other users could not save while a message waits for this one
-        if (warning && !unattended) VXWarnMsgO({HERE}, warning);
+        if (warning) ReportLoweredId(warning);
         if (result == PSStatRecordsLocked) MU_WendraOnlineLockFailMsg().ShowMessage();
         return result;
     }

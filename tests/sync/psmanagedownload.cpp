@@ -12,10 +12,12 @@
 #include "host/small/editioninfo.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
+#include "host/wageassets/resources.h"
 #include "host/wagecalc/testing.h"
 #include "host/windows/machine.h"
 #include "resources/messages.h"
 #include "resources/texts/restrictions.h"
+#include "resources/texts/service.h"
 #include "service/hcmhelper.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
@@ -149,24 +151,31 @@ TEST_F(Update, ANextIDBelowTheStoredOneOrTooLargeEndsTheExchange) {
     service.token = "22";
     const struct {
         const char* ids;
-        const char* warning;
+        const char* logged;
     } cases[] = {{"<PAYCHKNEXTID>399<PAYROLLTXNEXTID>300<EMPNEXTID>90<PITEMNEXTID>80", "Paycheck Server ID"},
                  {"<PAYCHKNEXTID>401<PAYROLLTXNEXTID>299<EMPNEXTID>90<PITEMNEXTID>80", "Payroll tx Server ID"},
                  {"<PAYCHKNEXTID>401<PAYROLLTXNEXTID>300<EMPNEXTID>89<PITEMNEXTID>80", "Employee Server ID"},
                  {"<PAYCHKNEXTID>401<PAYROLLTXNEXTID>300<EMPNEXTID>90<PITEMNEXTID>79", "Payroll item Server ID"},
                  {"<PAYCHKNEXTID>401<PAYROLLTXNEXTID>300<EMPNEXTID>32768<PITEMNEXTID>80", ""}};
-    for (const auto& [ids, warning] : cases) {
+    const std::string lacksPayroll = ResourceText(text::ServiceLacksPayroll).str();
+    for (const auto& [ids, logged] : cases) {
         SCOPED_TRACE(ids);
         service.nextIds = ids;
         EXPECT_EQ(Exchange(true), PSStatNotProcessed);
-        EXPECT_THAT(desk.Texts(), Contains(HasSubstr(warning)));
+        EXPECT_TRUE(log.Has(logged));
+        // "Send again later" would be wrong advice.
+        if (*logged != '\0') EXPECT_THAT(desk.Texts(), ElementsAre(lacksPayroll));
+        else EXPECT_THAT(desk.Texts(), Not(Contains(lacksPayroll)));
         EXPECT_EQ(service.Posts().size(), 1u);
         EXPECT_EQ(prefs.GetWendraToken(), "21");
         EXPECT_EQ(prefs.GetLocalNextPayCheckID(), 400u);
     }
     service.nextIds = cases[0].ids;
+    SetFeatureStatus(FeatureCLOUD2);
+    EXPECT_EQ(Exchange(false), PSStatNotProcessed);
+    EXPECT_THAT(desk.Texts(), ElementsAre(lacksPayroll));
     EXPECT_EQ(Exchange(false, BackgroundTransfer), PSStatNotProcessed);
-    EXPECT_THAT(desk.Texts(), Not(Contains(HasSubstr("Server ID"))));
+    EXPECT_THAT(desk.Texts(), Not(Contains(lacksPayroll)));
 }
 
 TEST_F(Update, ARenumberingThatFailsChangesNothing) {
