@@ -44,16 +44,18 @@ void CPayrollDataResponseFormatter::AddActualFunds() {
     const auto addAmount = [&](std::string_view label, const OEPayrollAmount& amount) {
         m_text.AppendAmountLine(label, amount.GetText().View());
     };
-    const OEPayrollAmount fee = response.GetServiceFee(), excess = response.GetExcessTaxFunds();
+    const OEPayrollAmount fee = response.GetServiceFee(), excess = response.GetExcessTaxFunds(),
+                          other = response.GetOtherCharges();
 
     m_text.AppendText("Actual funds to be withdrawn:\n");
     if (!fee.IsZero()) addAmount("Payroll service fee", fee);
     addAmount("Direct Deposit", response.GetDirectDepositAmount());
     if (!excess.IsZero()) addAmount("Applied Excess Tax Funds", excess);
     if (!DirectDepositIsActive() || TaxServiceIsActive()) addAmount("Taxes", response.GetTaxAmount());
+    if (!other.IsZero()) addAmount("Other charges", other);
 
     OEPayrollAmount total = fee;
-    for (const OEPayrollAmount& part : {response.GetDirectDepositAmount(), response.GetTaxAmount(), excess})
+    for (const OEPayrollAmount& part : {response.GetDirectDepositAmount(), response.GetTaxAmount(), excess, other})
         total.Add(part);
     m_text.AppendAmountLine("", "-----------");
     addAmount("Total payment", total);

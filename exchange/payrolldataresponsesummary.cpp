@@ -41,6 +41,7 @@ void CPayrollDataResponseSummary::SetResponse(OEPayrollRs* payroll, OETaxService
                 (item.IsDirDep() ? m_directDeposit : m_taxes).Add(line.GetAmount());
             else if (!account.IsEmpty() && account.View() == feeAccount) m_serviceFee.Add(line.GetAmount());
             else if (!account.IsEmpty() && account.View() == excessAccount) m_excessTaxFunds.Add(line.GetAmount());
+            else m_otherCharges.Add(line.GetAmount());
         }
         m_fundingAccount = ReadOfxText(transaction.GetAccountName());
     }

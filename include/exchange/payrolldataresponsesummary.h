@@ -20,6 +20,7 @@ public:
     OEPayrollAmount GetDirectDepositAmount() const { return m_directDeposit; }
     OEPayrollAmount GetTaxAmount() const { return m_taxes; }
     OEPayrollAmount GetExcessTaxFunds() const { return m_excessTaxFunds; }
+    OEPayrollAmount GetOtherCharges() const { return m_otherCharges; }
     OEString GetFundingAccountName() const { return m_fundingAccount; }
     OETaxServiceStatus* GetTaxServiceStatus() const { return m_taxStatus; }
     OEDirectDepositStatus* GetDirectDepositStatus() const { return m_directDepositStatus; }
@@ -29,6 +30,7 @@ private:
     OEPayrollAmount m_directDeposit;
     OEPayrollAmount m_taxes;
     OEPayrollAmount m_excessTaxFunds;
+    OEPayrollAmount m_otherCharges; // on accounts of any other kind
     OEString m_fundingAccount;
     OETaxServiceStatus* m_taxStatus = nullptr;
     OEDirectDepositStatus* m_directDepositStatus = nullptr;

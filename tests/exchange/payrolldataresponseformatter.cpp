@@ -10,7 +10,11 @@
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 
+#include <gmock/gmock.h>
+
 namespace {
+
+using testing::HasSubstr;
 
 class Confirmation : public BakeryTest {
 public:
@@ -52,6 +56,12 @@ TEST_F(Confirmation, ListsTheFundsToBeWithdrawn) {
               "Total payment                        1212.75\n"
               "\n"
               "to be withdrawn from Checking.\n\n");
+    AddLine("Penalties", "7.5");
+    summary = std::make_shared<CPayrollDataResponseSummary>();
+    summary->SetResponse(&response, nullptr, nullptr);
+    EXPECT_THAT(Report(), HasSubstr("Other charges                           7.50\n"
+                                    "                                 -----------\n"
+                                    "Total payment                        1220.25\n"));
     SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
     EXPECT_EQ(Report().find("Taxes"), std::string::npos);
     EXPECT_EQ(Report(COnlineSendManager::PayrollData, 1), "");

@@ -46,6 +46,7 @@ TEST_F(ResponseSummaries, AWithdrawalIsSplitByPurpose) {
     EXPECT_EQ(summary.GetTaxAmount(), Dollars(20));
     EXPECT_EQ(summary.GetServiceFee(), Dollars(3));
     EXPECT_TRUE(summary.GetExcessTaxFunds().IsZero());
+    EXPECT_EQ(summary.GetOtherCharges(), Dollars(110));
     EXPECT_EQ(summary.GetFundingAccountName(), " Checking");
 }
 
