@@ -7,9 +7,11 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/filemgr.h"
 #include "host/windows/results.h"
 #include "resources/texts/usagedata.h"
+#include "service/waitingpaychecks.h"
 #include "sync/historicalpaycheckprocessor.h"
 
 using Util::Status;
@@ -57,7 +59,9 @@ Status SendPayrollUsageData(const CArguments& arguments) {
         if (displayFailure) DisplayFailedUsageDataSendMsg();
         return Status::Failure;
     }
-    if (IsOn(arguments, "displaySendSuccess")) DisplaySuccessfulUsageDataSendMsg();
+    const ReadWatch reads;
+    const bool leftToSendCenter = code == PSStatNothing && (ExistPaychecksToSend() || reads.Failed());
+    if (IsOn(arguments, "displaySendSuccess") && !leftToSendCenter) DisplaySuccessfulUsageDataSendMsg();
     return Status::Done;
 }
 

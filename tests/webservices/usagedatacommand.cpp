@@ -317,7 +317,7 @@ public:
 TEST_F(UsageWithDeposits, NoDepositIsMarkedOrPaid) {
     const Numbers waiting = Paychecks("onlineState = 1 AND " + isDeposit);
     ASSERT_FALSE(waiting.empty());
-    EXPECT_EQ(Command(scan + send), S_OK); // waits for the Send Center
+    EXPECT_EQ(Command(scan + send + withBoxes), S_OK); // waits for the Send Center, so no box reports a success
     EXPECT_THAT(IdsAtService(), IsEmpty());
     EXPECT_EQ(Paychecks("onlineState <> 0 AND " + isDeposit), waiting);
 
