@@ -9,6 +9,7 @@
 #include "host/storehost/stalecount.h"
 #include "service/derozurirav.h"
 #include "service/servicesguide.h"
+#include "service/servicesguidefile.h"
 #include "service/validate.h"
 
 #include <algorithm>
@@ -92,12 +93,16 @@ bool IsIncluded(std::string_view code) {
                   [&] { return EmployeeManagement::ServicesGuide::IsFeatureIncluded(level, Util::TString(code)); });
 }
 
+// Returns no value if the service record does not list the feature.
+std::optional<std::int32_t> StoredStatus(const Util::TString& code) {
+    const ClassicPayrollService* const record = CachedClassicServiceRecord();
+    const std::int32_t index = record ? record->GetIndexByFeatureCode(code.c_str()) : -1;
+    return index < 0 ? std::nullopt : std::optional(record->GetFeatureStatus(index));
+}
+
 std::int32_t FindStatus(const Util::TString& code) {
     if (IsOfflineFeature(code)) return IsIncluded(code) ? ESG_FS_ACTIVE : ESG_FS_INACTIVE;
-    if (const ClassicPayrollService* record = CachedClassicServiceRecord()) {
-        const std::int32_t index = record->GetIndexByFeatureCode(code.c_str());
-        if (index >= 0) return record->GetFeatureStatus(index);
-    }
+    if (const std::optional<std::int32_t> stored = StoredStatus(code)) return *stored;
     std::int32_t status = ESG_FS_INACTIVE;
     EmployeeManagement::ServicesGuide::GetESGFeatureDefaultStatus(code, status);
     return status;
@@ -109,7 +114,16 @@ std::int32_t StatusOf(std::string_view code) {
     return Cached(statusCache, code, [&] { return FindStatus(Util::TString(code)); });
 }
 
-bool IsActivated(std::string_view code) { return IsIncluded(code) && StatusOf(code) == ESG_FS_ACTIVE; }
+// Edits are marked and deletions logged only in a company that uploads its data. With a damaged catalogue this depends
+// on the service record alone; otherwise what is edited before the repair would never reach the service.
+bool UploadsWithoutCatalogue(std::string_view code) {
+    return (code == Code(FeatureCLOUD2) || code == Code(FeatureUSAGERPT)) && !IsSample() &&
+           !ServicesGuideFileMonitor::Instance().IsFileSigned() && StoredStatus(code) == ESG_FS_ACTIVE;
+}
+
+bool IsActivated(std::string_view code) {
+    return IsIncluded(code) ? StatusOf(code) == ESG_FS_ACTIVE : UploadsWithoutCatalogue(code);
+}
 
 // Returns the index of a text in a table, ignoring case, or -1.
 template <std::size_t size>

@@ -15,6 +15,7 @@
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/transactionguards.h"
+#include "resources/messages.h"
 #include "service/behaviours.h"
 #include "service/derozurirav.h"
 #include "service/derozuriravimage.h"
@@ -107,6 +108,20 @@ TEST_F(Features, TakeTheirStatusFromTypeThenRecordThenCatalogue) {
     Subscribe("", 3);
     EXPECT_FALSE(IsFeatureIncluded(FeatureDD));
     EXPECT_EQ(GetFeatureActivationStatus(FeatureGUIDELINE), ESG_FS_APPLIED_FOR);
+}
+
+// What is edited before the catalogue is repaired must be marked for the next upload.
+TEST_F(Features, OnlyUploadsOfDataGoOnWithADamagedCatalogue) {
+    desk.AnswerMessage(message::CatalogueNotGenuine, "", -1);
+    for (const FSFeature feature : {FeatureCLOUD2, FeatureTFP}) SetFeatureStatus(feature, ESG_FS_ACTIVE);
+    for (const bool damaged : {false, true, false}) {
+        WriteCatalogue("[ServiceType4_3]\nFeatureList=DD,TFP,USAGERPT,CLOUD2,SF,WC\n");
+        if (damaged) WriteFile("Components/Payroll/DEROzurirav.dat", "[ServiceType4_3]\n");
+        EXPECT_TRUE(IsFeatureActivated(FeatureCLOUD2));
+        EXPECT_TRUE(SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData());
+        EXPECT_FALSE(IsFeatureActivated(FeatureUSAGERPT)); // not active in the service record
+        EXPECT_EQ(IsFeatureActivated(FeatureTFP), !damaged);
+    }
 }
 
 TEST_F(Features, AreFixedInASampleCompany) {
