@@ -48,7 +48,8 @@ bool ResetNextIDs() { return Log::Check(SetDefaultServerIDs(false), "SetDefaultS
 
 bool DirectDepositEnds() {
     if (IsFeatureAvailable(FeatureRESETPIN)) ClearPinResetKeys(false);
-    return IsFeatureAvailable(FeatureUSAGERPT) || ResetSyncState();
+    // The tax service and usage reports go on with the same token and IDs.
+    return TaxServiceIsActive() || IsFeatureAvailable(FeatureUSAGERPT) || ResetSyncState();
 }
 
 bool DirectDepositBegins(bool initialise) {

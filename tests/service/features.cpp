@@ -305,6 +305,18 @@ TEST_F(Features, EndOfDirectDepositResetsTokenAndNextIDs) {
     EXPECT_EQ(GetPPayrollDynPrefs()->GetServerNextEmployeeID(), 1);
 }
 
+// Without its token, a company would get all its payroll again and lose the voids that wait.
+TEST_F(Features, EndOfDirectDepositLeavesTheTaxServiceItsTokenAndNextIDs) {
+    Subscribe("4key", 5);
+    SetFeatureStatus(FeatureDD, ESG_FS_ACTIVE);
+    SetFeatureStatus(FeatureTFP, ESG_FS_ACTIVE);
+    GetPPayrollDynPrefs()->SetWendraToken("77");
+    GetPPayrollDynPrefs()->SetServerNextEmployeeID(12);
+    PSOnStatusChange(FeatureDD, ESG_FS_TERMINATED, 0);
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetWendraToken(), "77");
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetServerNextEmployeeID(), 12);
+}
+
 TEST_F(Features, EndOfTheTaxServiceEmptiesTheRecord) {
     SetFeatureStatus(FeatureDD, ESG_FS_ACTIVE);
     PSOnStatusChange(FeatureTFP, ESG_FS_ACTIVE, 0);
