@@ -30,6 +30,7 @@
 #include "rules/elemphrcomponent.h"
 #include "rules/employeemandatoryfieldhelper.h"
 #include "rules/paycheckrules.h"
+#include "rules/restrictiongate.h"
 #include "rules/workerscompmanager.h"
 #include "service/constrictor.h"
 #include "service/enrolment.h"
@@ -190,6 +191,9 @@ void CloseCompany() {
     const CNotifyDataSystemClosed closed;
     CNotify<CNotifyDataSystemClosed>::NotifyAll(&closed);
     CleanUpServiceObjects();
+    // Support lifts the restrictions for one company only.
+    PSRestrictionsPasswordManager::Unsuspend();
+    PSRestrictionsPasswordManager::UnsuspendLimitedRestrictions();
     CDirectDepositConstrictorManager::GetInstance()->UpdateConstrictorStatus();
     WorkersCompManager::GetInstance()->UpdateConstrictorStatus();
 }

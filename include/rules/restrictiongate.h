@@ -1,7 +1,7 @@
 #pragma once
 // The user may not freely change data that the payroll service manages, so the host checks each edit first. This file
 // has the conditions that all those checks share, and the support agent's override: a challenge number is shown, and
-// the correct response suspends the restrictions until the program ends.
+// the correct response suspends the restrictions until the host ends that, as it must when it closes the company.
 #include "api.h"
 #include "host/dialogkit/form.h"
 

@@ -6,6 +6,7 @@
 #include "app/host/statuswatch.h"
 #include "app/output.h"
 #include "foundation/deletedlogs.h"
+#include "foundation/supportmodes.h"
 #include "host/commandhub/desktop.h"
 #include "host/commandhub/runner.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -114,6 +115,13 @@ TEST_F(Closing, WorkThatFailsKeepsNeitherTheRestNorTheFileOpen) {
     EXPECT_NO_THROW(host::CloseCompany());
     EXPECT_EQ(runs, 2);
     EXPECT_FALSE(CompanyFile::Active());
+}
+
+TEST_F(Closing, RestrictionsThatWereLiftedApplyAgainInTheNextCompany) {
+    GetSupportModes().restrictionsSuspended = GetSupportModes().limitedRestrictionsSuspended = true;
+    host::CloseCompany();
+    EXPECT_FALSE(GetSupportModes().restrictionsSuspended);
+    EXPECT_FALSE(GetSupportModes().limitedRestrictionsSuspended);
 }
 
 TEST_F(Closing, NoCommandOfTheLibraryOutlivesIt) {
