@@ -17,11 +17,15 @@ const char* Today() {
 } // namespace
 
 void SetTodayFromEnvironment() {
-    constexpr std::int32_t startHour = 9;
+    constexpr std::int32_t startHour = 9, halfHour = 1800;
     constexpr DateType32 firstDay(1, 1, 1980), lastDay(12, 31, 2099); // time stamps in the company file have 32 bits
     if (!Today()) return;
     const DateType32 day = StringToDate(Today());
-    if (!DateInRange(day, firstDay, lastDay) || !SetSystemTime(ToSystemTime(DateToDateAndTime(day, startHour, 0, 0)))) {
+    // Unique IDs contain the second in which a record was created. If every step began in the same one, two copies of a
+    // company file would give different paychecks the same ID.
+    const auto second = GetVXSystemTime() % halfHour;
+    if (!DateInRange(day, firstDay, lastDay) ||
+        !SetSystemTime(ToSystemTime(DateToDateAndTime(day, startHour, 0, 0) + second))) {
         throw UsageError("PAYROLL_TODAY must be a day of the years 1980 to 2099, written as YYYY-MM-DD.");
     }
 }

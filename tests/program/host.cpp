@@ -5,6 +5,7 @@
 #include "app/host/paydates.h"
 #include "app/host/statuswatch.h"
 #include "app/output.h"
+#include "app/today.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/supportmodes.h"
 #include "host/commandhub/desktop.h"
@@ -148,6 +149,21 @@ TEST_F(PayDates, APayrollThatIsPaidLateMovesNoLaterOne) {
     EXPECT_EQ(next, DateType32(3, 25, 2025));
     RunSql("UPDATE trans SET date = date + 3 WHERE date = (SELECT max(date) FROM trans WHERE view = 20)");
     EXPECT_EQ(host::NextPayDate(), next);
+}
+
+// Unique IDs contain the second in which a record was created, so two copies of a company file need different ones.
+TEST_F(PayDates, StepsOfOneSetDayBeginInDifferentSeconds) {
+    setenv("PAYROLL_TODAY", "2025-03-04", 1);
+    std::set<std::int64_t> starts;
+    constexpr std::int32_t steps = 3;
+    for (std::int32_t second = 0; second < steps; ++second) {
+        Clock::Stop(DateToDateAndTime({7, 2, 2030}, 23, 59, 58) + second);
+        SetTodayFromEnvironment();
+        EXPECT_EQ(GetSystemDate(), DateType32(3, 4, 2025));
+        starts.insert(Clock::Seconds());
+    }
+    unsetenv("PAYROLL_TODAY");
+    EXPECT_EQ(starts.size(), steps);
 }
 
 TEST(TextFilter, LetsNoControlCharacterThroughHoweverTheTextIsSplit) {
