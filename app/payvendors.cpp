@@ -97,12 +97,12 @@ void ShowVendorChecks(const Connection& connection) {
     Print(host::CompareVendorPayments(*held));
 }
 
-bool ReportWaitingVendorPayments(const std::string& company) {
+bool ReportWaitingVendorPayments(const std::string& company, bool vendorsEnded) {
     const std::vector<host::VendorCheck> waiting = host::WaitingVendorPayments();
     if (waiting.empty()) return false;
     std::cout << "\nThese vendor payments still wait\n";
     std::ranges::for_each(waiting, PrintCheck);
-    if (!host::HasVendorDeposits()) {
+    if (vendorsEnded || !host::HasVendorDeposits()) {
         const bool allVoid = std::ranges::all_of(waiting, &host::VendorCheck::isVoid);
         std::cout << "They cannot be sent while direct deposit for vendors is not active. Ask the payroll service "
                      "whether it has paid them"

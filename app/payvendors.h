@@ -15,5 +15,6 @@ int VoidVendorCheck(std::uint32_t number, const std::string& company);
 // Prints the payments and fee checks, and what the local service holds of them.
 void ShowVendorChecks(const Connection& connection);
 
-// Prints the payments and voids that still wait. Returns whether the user must act on them.
-bool ReportWaitingVendorPayments(const std::string& company);
+// Prints the payments and voids that still wait. Returns whether the user must act on them. `vendorsEnded` = whether
+// the service has refused them because it no longer pays the company's vendors.
+bool ReportWaitingVendorPayments(const std::string& company, bool vendorsEnded);

@@ -33,6 +33,11 @@ namespace {
 enum class Next : std::uint8_t { Nothing, NewPayroll }; // what follows the send
 enum class Outcome : std::uint8_t { NothingWaited, Sent, Failed };
 
+struct Result {
+    Outcome payroll;
+    bool vendorsEnded = false; // see host::SendReport
+};
+
 // --- before the send
 
 // Gets the service's changes and prints their report.
@@ -43,10 +48,11 @@ host::SendReport Update() {
 }
 
 // Returns false if the update failed, or if the user should look at its changes first.
-bool CatchUp() {
+bool CatchUp(host::WaitingDeposits& waiting) {
     const ReadWatch reads;
     const host::MissingPayrollWatch missing;
     const host::SendReport update = Update();
+    waiting.LeaveOutKnown(update.reported);
     if (reads.Failed()) throw ReadFailure("What waits to be sent");
     if (!update.updated) return false;
     if (!update.lacksVoid && !missing.ServiceHadMore()) return true;
@@ -62,8 +68,8 @@ bool Renew(const host::Payrolls& late) {
 }
 
 // Prints the reason and returns false if nothing may be sent.
-bool Prepare(Next next) {
-    if (host::NeedsUpdateFirst(next == Next::NewPayroll) && !CatchUp()) return false;
+bool Prepare(Next next, host::WaitingDeposits& waiting) {
+    if (host::NeedsUpdateFirst(next == Next::NewPayroll) && !CatchUp(waiting)) return false;
     Terminal().CheckScript();
     const host::Payrolls late = host::LateNeverSent();
     if (late.empty()) return true;
@@ -91,7 +97,7 @@ host::SendReport SendOrRenew() {
 }
 
 // Returns false when the company has left its payroll service since `waiting` was read, and tells the user.
-bool StillHasService(const std::vector<host::UnpaidDeposit>& waiting) {
+bool StillHasService(const host::WaitingDeposits& waiting) {
     const ReadWatch reads;
     if (host::CanSend()) return true;
     if (reads.Failed()) throw ReadFailure("The company's payroll service");
@@ -100,19 +106,21 @@ bool StillHasService(const std::vector<host::UnpaidDeposit>& waiting) {
 }
 
 // Returns the outcome of the payroll. Vendor payments are sent with it, or alone if no new payroll follows.
-Outcome Send(Next next) {
-    const std::vector<host::UnpaidDeposit> waiting = host::WaitingDeposits();
-    const bool prepared = Prepare(next);
+Result Send(Next next) {
+    host::WaitingDeposits waiting = host::ReadWaitingDeposits();
+    const bool prepared = Prepare(next, waiting);
     if (!StillHasService(waiting) || !prepared) {
         std::cout << "Nothing was sent.\n";
-        return Outcome::Failed;
+        return {Outcome::Failed};
     }
     if (!host::PayrollWaits()) {
         host::MarkNextBatches();
         if (!host::PayrollWaits()) {
             // Whether vendor payments went shows in their status; the Send Center's result is that of the payroll.
-            if (next == Next::Nothing && host::VendorPaymentsWait()) PrintObstacle(SendOrRenew());
-            return Outcome::NothingWaited;
+            if (next != Next::Nothing || !host::VendorPaymentsWait()) return {Outcome::NothingWaited};
+            const host::SendReport vendors = SendOrRenew();
+            PrintObstacle(vendors);
+            return {Outcome::NothingWaited, vendors.vendorsEnded};
         }
     }
     const ReadWatch reads;
@@ -123,13 +131,14 @@ Outcome Send(Next next) {
     const bool allSent = result.sent && !ExistPaychecksToSend();
     if (reads.Failed()) throw ReadFailure("What waits to be sent");
     if (result.sent) PrintVoidedTooLate(voidedTooLate);
-    if (allSent) return Outcome::Sent;
-    if (!StillHasService(waiting)) return Outcome::Failed;
+    if (allSent) return {Outcome::Sent, result.vendorsEnded};
+    waiting.LeaveOutKnown(result.reported);
+    if (!StillHasService(waiting)) return {Outcome::Failed};
     PrintObstacle(result);
     if (result.sent) std::cout << "Some paychecks were left out or changed during the send. Send again.\n";
     if (!result.sent && result.status == PSStatSuccessWithText && !taxServiceBegan) PrintServiceHadMorePayroll();
     std::cout << "The payroll still waits to be sent.\n"; // the service may have it if only its response was lost
-    return Outcome::Failed;
+    return {Outcome::Failed, result.vendorsEnded};
 }
 
 // --- exchanges without the Send Center
@@ -185,12 +194,13 @@ int SendWaiting(const Connection& connection, const std::string& company) {
         return 1;
     }
     const bool vendorsWaited = host::VendorPaymentsWait();
-    Outcome outcome = Send(Next::Nothing);
+    const Result sent = host::OnlyReportsUsage() ? Result{Outcome::NothingWaited} : Send(Next::Nothing);
+    Outcome outcome = sent.payroll;
     if (outcome == Outcome::NothingWaited && host::OnlyUsageDataWaits()) outcome = SendUsageData();
     if (outcome == Outcome::NothingWaited && !vendorsWaited) PrintNothingToSend(company);
     if (outcome != Outcome::Failed) PrintHoldings(connection);
     if (vendorsWaited) ShowVendorChecks(connection);
-    const bool vendorsLeft = ReportWaitingVendorPayments(company);
+    const bool vendorsLeft = ReportWaitingVendorPayments(company, sent.vendorsEnded);
     if (outcome == Outcome::Failed) return 1;
     const bool unmarked = ReportUnmarkedPayroll(company);
     const bool tooOld = ReportTooOld(company);
@@ -207,8 +217,8 @@ int SendWaiting(const Connection& connection, const std::string& company) {
 }
 
 bool SendEarlierPayroll() {
-    if (!host::CanSend() || host::UploadsInBackground()) return true;
-    const Outcome outcome = Send(Next::NewPayroll);
+    if (!host::CanSend() || host::UploadsInBackground() || host::OnlyReportsUsage()) return true;
+    const Outcome outcome = Send(Next::NewPayroll).payroll;
     if (outcome == Outcome::Sent)
         std::cout << (host::VendorPaymentsWait() ? "The earlier payroll" : "What waited")
                   << " is sent. The new payroll follows.\n\n";
@@ -242,8 +252,9 @@ int UpdateFromService(const Arguments& arguments) {
     if (isatty(STDIN_FILENO) != 0) Terminal().HintPin("stored in " + Connection::PinPath());
     else Terminal().SupplyPin(pin);
     if (!host::CanSend() || host::UploadsInBackground()) return UpdateWithoutSendCenter();
-    const std::vector<host::UnpaidDeposit> waiting = host::WaitingDeposits();
+    host::WaitingDeposits waiting = host::ReadWaitingDeposits();
     const host::SendReport result = Update();
+    waiting.LeaveOutKnown(result.reported);
     if (result.updated && result.responses.empty()) std::cout << "The payroll service reports no changes.\n";
     StillHasService(waiting);
     return result.updated ? 0 : 1;

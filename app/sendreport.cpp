@@ -122,12 +122,19 @@ void PrintRenewal(const host::Payrolls& late, const host::Renewal& renewal) {
         std::cout << "Void paychecks of " << DayText(date) << " that were never sent either are deleted.\n\n";
 }
 
-void PrintServiceLeft(const std::vector<host::UnpaidDeposit>& waiting) {
+void PrintServiceLeft(const host::WaitingDeposits& waiting) {
     std::cout << "The company has left its payroll service.\n";
-    if (waiting.empty()) return;
-    std::cout << "\nThese direct deposits were waiting and will not be sent\n";
-    PrintDeposits(waiting);
-    std::cout << "Pay them by check. If a send of them was interrupted, first ask the service whether it paid them.\n";
+    if (!waiting.toPay.empty()) {
+        std::cout << "\nThese direct deposits were waiting and will not be sent\n";
+        PrintDeposits(waiting.toPay);
+        std::cout
+            << "Pay them by check. If a send of them was interrupted, first ask the service whether it paid them.\n";
+    }
+    if (waiting.toStop.empty()) return;
+    std::cout << "\nThe voids of these direct deposits were waiting and will not be sent\n";
+    for (const host::UnpaidDeposit& deposit : waiting.toStop)
+        std::printf("  %-24s %s\n", deposit.employee.c_str(), DayText(deposit.date).c_str());
+    std::cout << "Tell the service yourself: the employee may still get the money.\n";
 }
 
 void PrintDeposits(const std::vector<host::UnpaidDeposit>& deposits) {

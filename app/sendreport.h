@@ -25,8 +25,8 @@ void PrintRenewal(const host::Payrolls& late, const host::Renewal& renewal);
 
 void PrintVoidedTooLate(const std::vector<host::UnpaidDeposit>& deposits);
 void PrintDeposits(const std::vector<host::UnpaidDeposit>& deposits);
-// Tells the user that the company has left its service, and which of its deposits were still waiting.
-void PrintServiceLeft(const std::vector<host::UnpaidDeposit>& waiting);
+// Tells the user that the company has left its service, and what of its deposits was still waiting.
+void PrintServiceLeft(const host::WaitingDeposits& waiting);
 
 void PrintHoldings(const Connection& connection);
 void PrintNothingToSend(const std::string& company);

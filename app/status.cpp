@@ -170,7 +170,7 @@ int ChangeFeature(const Arguments& arguments) {
         return 1;
     }
     const bool hadService = HasService();
-    const std::vector<host::UnpaidDeposit> waiting = host::WaitingDeposits();
+    const host::WaitingDeposits waiting = host::ReadWaitingDeposits();
     UpdateServiceStatus(feature, status);
     PSOnStatusChange(feature, status, 0);
     const std::int32_t now = GetFeatureActivationStatus(feature);

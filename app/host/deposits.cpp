@@ -75,13 +75,30 @@ std::vector<UnpaidDeposit> UnpaidDeposits() {
     return deposits;
 }
 
-std::vector<UnpaidDeposit> WaitingDeposits() {
-    DQEWrapper query = DepositLines();
-    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
-    query.SetStatement(Col::EverSent, SelectOp::NotEqual, EverSent);
-    std::vector<UnpaidDeposit> deposits;
-    AddDeposits(query, deposits);
-    return deposits;
+WaitingDeposits ReadWaitingDeposits() {
+    WaitingDeposits waiting;
+    DQEWrapper payments = DepositLines();
+    payments.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    payments.SetStatement(Col::EverSent, SelectOp::NotEqual, EverSent);
+    AddDeposits(payments, waiting.toPay);
+    DQEWrapper voids = DepositLines(/*ofVoids=*/true);
+    voids.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    voids.SetStatement(Col::EverSent, SelectOp::NotEqual, NeverSent);
+    AddDeposits(voids, waiting.toStop);
+    return waiting;
+}
+
+void WaitingDeposits::LeaveOutKnown(const PaychecksAtService& reported) {
+    if (reported.empty()) return;
+    const auto isReported = [&](const UnpaidDeposit& deposit, bool asVoid) {
+        // The end of the tax service has cleared the service IDs.
+        const std::unique_ptr<CTransaction> paycheck = CTransaction::CreateToRead(deposit.paycheck);
+        if (!paycheck) throw ReadFailure("The paychecks");
+        const auto found = reported.find(paycheck->GetListID().str());
+        return found != reported.end() && found->second == asVoid;
+    };
+    std::erase_if(toPay, [&](const UnpaidDeposit& deposit) { return isReported(deposit, /*asVoid=*/false); });
+    std::erase_if(toStop, [&](const UnpaidDeposit& deposit) { return isReported(deposit, /*asVoid=*/true); });
 }
 
 std::vector<UnpaidDeposit> DepositsVoidedTooLate() {

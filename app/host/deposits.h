@@ -1,6 +1,7 @@
 #pragma once
 // Direct deposits that the payroll service does not pay, because the company's direct deposit has ended.
 #include "app/host/edits.h"
+#include "app/host/sendcenter.h"
 #include "host/corekit/baltype.h"
 #include "host/hostbase/dates.h"
 
@@ -21,9 +22,16 @@ struct UnpaidDeposit {
 // alone cannot tell this: direct deposit may have ended after a send that was paid and whose response was lost.
 std::vector<UnpaidDeposit> UnpaidDeposits();
 
-// The deposits that the service has not confirmed yet. A company that leaves the service loses its send marks, so they
-// must be read before anything that can end the service.
-std::vector<UnpaidDeposit> WaitingDeposits();
+// A company that leaves the service loses its send marks, so these must be read before anything that can end the
+// service.
+struct WaitingDeposits {
+    std::vector<UnpaidDeposit> toPay;  // the service has not confirmed them yet
+    std::vector<UnpaidDeposit> toStop; // their paychecks are void, which the service does not know; their amounts are 0
+
+    // Leaves out what the service knows all the same, as after a lost response.
+    void LeaveOutKnown(const PaychecksAtService& reported);
+};
+WaitingDeposits ReadWaitingDeposits();
 
 // The deposits of void paychecks that wait to be sent, but can no longer stop the payment. Their amounts are 0.
 std::vector<UnpaidDeposit> DepositsVoidedTooLate();

@@ -9,6 +9,7 @@
 #include "exchange/payrollwarningmessagehandler.h"
 #include "host/corekit/text.h"
 #include "host/filingbridge/payrolllock.h"
+#include "host/ofxmodel/objects.h"
 #include "host/windows/messagequeue.h"
 #include "service/behaviours.h"
 #include "service/ddsendhelper.h"
@@ -21,6 +22,16 @@
 
 namespace host {
 namespace {
+
+PaychecksAtService PaychecksIn(const CPayrollUpdateResponseSummary& update) {
+    PaychecksAtService paychecks;
+    const OEPayrollUpdateData* const data = update.GetUpdateData();
+    for (std::uint32_t i = 0; data && i < data->GetNumPayCheckMod(); ++i) {
+        const OEPayCheck& paycheck = *data->GetPayCheckMod(i);
+        paychecks[std::string(paycheck.GetVXUniqueID().View())] = paycheck.GetVoid();
+    }
+    return paychecks;
+}
 
 class SendCenter final : public COnlinePayroll {
 public:
@@ -65,8 +76,9 @@ public:
     bool OnResponseDataChanged(ItemType group, ItemType detail, std::int16_t index) override {
         if (detail == COnlineSendManager::PayrollUpdate && index == 0) {
             const auto response = GetItemOfType(group)->GetResponseSummary();
-            m_unrecordedIsStored = StoreUnrecordedPayroll(
-                static_cast<const CPayrollUpdateResponseSummary&>(*response), m_report.lacksVoid);
+            const auto& update = static_cast<const CPayrollUpdateResponseSummary&>(*response);
+            m_unrecordedIsStored = StoreUnrecordedPayroll(update, m_report.lacksVoid);
+            m_report.reported = PaychecksIn(update);
         }
         const std::string summary = GetResponseSummary(group, detail, index);
         if (summary.empty() || summary == "GetResponseSummary(?)") return false;
@@ -89,6 +101,7 @@ public:
 private:
     SendReport Finished() {
         m_report.status = GetStatusLog().GetErrorCode();
+        m_report.vendorsEnded = GetStatusLog().GetVendorErrorCode() == PSStatVendorRefusal292;
         m_report.message = GetStatusLog().GetMessage();
         m_report.mustClose = GetForcefullyCloseSendCenter();
         return m_report;

@@ -3,6 +3,7 @@
 // responses. Prompts, progress and the outcome are shown on the desk.
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -16,6 +17,9 @@ enum class HeldBack : std::uint8_t {
     NotPrepared, // the Send Center could not open for another reason
 };
 
+// Paychecks that an update has brought or changed: their unique IDs, and whether the service has them as void.
+using PaychecksAtService = std::map<std::string, bool>;
+
 struct SendReport {
     struct Text {
         std::string summary; // a line
@@ -26,9 +30,11 @@ struct SendReport {
     bool sent = false;      // the service has the payroll data
     bool updated = false;   // of GetUpdate: the company file has the service's changes
     bool lacksVoid = false; // the service has voided a paycheck that is not void in the company file
+    PaychecksAtService reported;
     HeldBack heldBack = HeldBack::No;
-    std::int32_t status = 0; // a PSStatErrCode; PSStatNothing = the exchange did not begin
-    std::string message;     // the status text for the user
+    bool vendorsEnded = false; // the service no longer pays the company's vendors
+    std::int32_t status = 0;   // a PSStatErrCode; PSStatNothing = the exchange did not begin
+    std::string message;       // the status text for the user
     std::vector<Text> requests;
     std::vector<Text> responses;
     std::vector<Text> warnings; // of the service; each is shown in a window of its own when the send has ended

@@ -47,6 +47,10 @@ bool UploadsInBackground() {
            !SubscriptionDrivenBehaviors().CanUploadCloudData();
 }
 
+bool OnlyReportsUsage() {
+    return SubscriptionDrivenBehaviors().CanUploadUsageData() && !AnyServiceIsInUse() && !UploadsInBackground();
+}
+
 bool OnlyUsageDataWaits() {
     return SubscriptionDrivenBehaviors().CanUploadUsageData() && PayrollStatus::GetPaychecksMarkedToSend() > 0 &&
            !ExistPaychecksToSend();

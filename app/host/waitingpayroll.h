@@ -11,6 +11,8 @@ namespace host {
 bool CanSend();
 // Whether it has no service that the Send Center could send to, and uploads in batches instead.
 bool UploadsInBackground();
+// Whether the service takes nothing from it but usage data.
+bool OnlyReportsUsage();
 // With direct deposit alone, the Send Center does not take a payroll that consists of checks.
 bool OnlyUsageDataWaits();
 

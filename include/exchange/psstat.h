@@ -154,6 +154,7 @@ public:
     PSStatDesc GetStatusDescription() const { return m_desc; }
     PSStatErrKind GetErrorKind() const { return m_kind; }
     PSStatErrCode GetErrorCode() const { return m_code; }
+    PSStatErrCode GetVendorErrorCode() const { return m_vendorCode; } // of the vendor payments
     const std::string& GetInfoString() const { return m_info; }
     const std::string& GetServerString() const { return m_server; }
 

@@ -57,6 +57,13 @@ TEST_F(Bookshop, TheCommandUploadsTheHistoryAndANewPayrollFollows) {
                 Not(HasSubstr(token)));
 }
 
+// Paystubs online end the background upload.
+TEST_F(Bookshop, ReportsItsUsageWhenItUploadsNothingElse) {
+    Step({"feature", "SRK2", "ACTIVE", "bookshop"});
+    EXPECT_THAT(Step({"pay", "bookshop"}), HasSubstr("reported to the payroll service as usage data"));
+    EXPECT_GE(PaychecksAtTheService(), 4u);
+}
+
 TEST_F(Bookshop, AFailedExchangeIsReportedAndDoesNotInviteASecondPayroll) {
     const std::string nobody = "https://localhost:1/payrollwebexchange.dll";
     const Outcome paid = Run({"pay", "bookshop"}, nobody);

@@ -10,10 +10,12 @@ namespace {
 
 namespace fs = std::filesystem;
 using host::LocalService;
+using testing::AllOf;
 using testing::ContainsRegex;
 using testing::ElementsAre;
 using testing::EndsWith;
 using testing::HasSubstr;
+using testing::Not;
 
 constexpr const char* bakeryId = "100200301";
 constexpr const char* nowhere = "https://localhost:1/payroll";
@@ -59,6 +61,12 @@ public:
         const Outcome outcome = Run(step);
         EXPECT_EQ(outcome.code, code) << outcome.text;
         EXPECT_THAT(outcome.text, HasSubstr(text));
+    }
+
+    void VoidADeposit() const {
+        const Arguments deposits = Sql("SELECT trans FROM line WHERE ddAccountNumber <> '' ORDER BY trans DESC");
+        Pipe({"void", deposits.at(0)}, "form 32510\ntick 29747\npress OK\nform 30807\npress OK\n");
+        ASSERT_THAT(Sql("SELECT isVoid FROM trans WHERE rec = " + deposits.at(0)), ElementsAre("1"));
     }
 
     void Copy(const std::string& from, const std::string& to) const {
@@ -207,6 +215,59 @@ TEST_F(Payroll, WaitingDepositsAreNamedWhenTheCompanyLeavesTheService) {
         EXPECT_THAT(Run(step).text, ContainsRegex("will not be sent\n(  [^\n]*  03/11/2025\n){4}Pay them by check."));
     }
     Expect({"feature", "TFP", "ACTIVE"}, 1, "the company has no payroll service");
+}
+
+// The end of the service clears their service IDs and marks, but the same update shows them.
+TEST_F(Payroll, DepositsThatTheServiceHasPaidAreNotToBePaidByCheckWhenTheCompanyLeaves) {
+    SendInVain("cut");
+    LocalService(state + "/service").SetServices(bakeryId, {}, LocalService::Status::Terminated);
+    EXPECT_THAT(Run({"send"}).text, AllOf(HasSubstr("has left its payroll service"), Not(HasSubstr("by check"))));
+    EXPECT_EQ(Held().paychecks.size(), 6u);
+}
+
+TEST_F(Payroll, AVoidThatWaitsIsNamedWhenTheCompanyLeavesTheService) {
+    Expect({"send"}, 0);
+    VoidADeposit();
+    LocalService(state + "/service").SetServices(bakeryId, {}, LocalService::Status::Terminated);
+    EXPECT_THAT(
+        Run({"send"}).text, ContainsRegex("voids of these[^\n]*\n  [^\n]* 03/11/2025\nTell the service yourself"));
+}
+
+TEST_F(Payroll, GoesOnAfterDirectDepositHasEndedAndTheTaxServiceHasNot) {
+    Expect({"send"}, 0);
+    VoidADeposit();
+    Expect({"feature", "DD", "TERMINATED"}, 0);
+    Expect({"send"}, 0, "All is sent.");
+    Expect({"pay"}, 0, "All is sent.");
+}
+
+// The provider still reports direct deposit as active.
+TEST_F(Payroll, AnUpdateAfterTheEndOfTheTaxServiceKeepsNobodyFromEnrollingAgain) {
+    Expect({"send"}, 0);
+    Expect({"feature", "TFP", "TERMINATED"}, 0);
+    for (std::int32_t updates = 0; updates < 2; ++updates) Expect({"update"}, 0);
+    EXPECT_EQ(Pipe({"enrol", "direct-deposit"}, "page\n1\n").code, 0);
+    Expect({"pay"}, 0, "All is sent.");
+}
+
+TEST_F(Payroll, UploadsGoOnWhileACompanyAppliesForTheTaxService) {
+    for (const char* service : {"direct-deposit", "direct-deposit", "tax-service"})
+        Pipe({"enrol", service, "garage"}, "page\n1\n");
+    for (std::int32_t payrolls = 0; payrolls < 2; ++payrolls) Expect({"pay", "garage"}, 0, "All is sent.");
+    EXPECT_THAT(Payrolls("garage"), ElementsAre("3/25: 3/7-3/20 x3", "4/8: 3/21-4/3 x3"));
+}
+
+TEST_F(Payroll, WaitsUntilTheServiceHasRestoredPayrollThatItLost) {
+    const std::string account = std::string("service/") + bakeryId + ".account";
+    Expect({"send"}, 0);
+    Copy(account, "older");
+    Expect({"pay"}, 0);
+    Copy(account, "newer");
+    Copy("older", account);
+    const std::string refused = Run({"pay"}).text;
+    EXPECT_THAT(refused, AllOf(HasSubstr("Call the payroll service"), Not(HasSubstr("Send again"))));
+    Copy("newer", account);
+    Expect({"pay"}, 0, "All is sent.");
 }
 
 TEST_F(Payroll, ABackupRestoredOnAnotherComputerPaysNoPeriodAgain) {

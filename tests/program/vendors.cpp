@@ -1,6 +1,8 @@
 // The step "pay-vendors".
 #include "tests/program/program.h"
 
+#include "app/host/localservice.h"
+
 #include <gmock/gmock.h>
 
 namespace {
@@ -85,6 +87,14 @@ TEST_F(Vendors, VoidsThatCannotBeSentNeedNoVoidingAgain) {
     const std::string paid = Run({"pay"}).text;
     EXPECT_THAT(paid, HasSubstr("whether it has paid them.\n"));
     EXPECT_THAT(paid, testing::EndsWith("\nEverything else is sent.\n"));
+}
+
+TEST_F(Vendors, OnlyAVoidHelpsThoseThatTheServiceNoLongerPays) {
+    Step({"send"});
+    host::LocalService(state + "/service").SetVendorDeposits("100200301", host::LocalService::Status::Terminated);
+    EXPECT_THAT(Step({"pay-vendors"}, 1), HasSubstr("void those that it has not: ./run void NUMBER"));
+    for (const std::string& number : Waiting()) Step({"void", number});
+    Step({"send"});
 }
 
 TEST_F(Vendors, AreSentAlongWithTheNextPayroll) {
