@@ -23,7 +23,6 @@
 #include "sync/nextids.h"
 #include "sync/psmanage.h"
 
-#include <ctime>
 
 namespace {
 
@@ -39,10 +38,10 @@ PSStatErrCode Recorded(PSStatErrCode code, const OEString& reason) {
     return code;
 }
 
-// The date is sent as midnight UTC; the company file counts from local midnight.
-std::uint32_t LocalMidnight(const OEDateTimeBase& day) {
-    std::tm start = SystemTimeAndTimeTConverter::gmtime(0);
-    return static_cast<std::uint32_t>(day.GetTimeT() + std::mktime(&start));
+// Noon is on the same day for users in all American time zones.
+std::uint32_t LocalNoon(const OEDateTimeBase& day) {
+    constexpr std::int32_t noon = 12;
+    return DateToDateAndTime(OfxPayrollDateTimeToVXDate(day), noon, 0, 0);
 }
 
 // Any other token would count as never synchronised.
@@ -108,7 +107,7 @@ PSStatErrCode CPayrollServiceManager::UpdateTaxServiceStatus(const OETaxServiceS
             Log::CheckFailed("!ofxDt.IsEmpty()");
             return Recorded(PSStatNotProcessed, reason);
         }
-        if (!GetPPayrollDynPrefs()->SetWendraDtActive(LocalMidnight(day))) return Recorded(PSStatNotProcessed, reason);
+        if (!GetPPayrollDynPrefs()->SetWendraDtActive(LocalNoon(day))) return Recorded(PSStatNotProcessed, reason);
     }
     return Recorded(PSStatSuccess, reason);
 }
