@@ -23,6 +23,7 @@
 #include "sync/nextids.h"
 #include "sync/psmanage.h"
 
+#include <optional>
 
 namespace {
 
@@ -44,10 +45,26 @@ std::uint32_t LocalNoon(const OEDateTimeBase& day) {
     return DateToDateAndTime(OfxPayrollDateTimeToVXDate(day), noon, 0, 0);
 }
 
+// Returns no value if the response does not report the tax service.
+std::optional<std::uint16_t> ReportedTaxStatus(const OEPayrollUpdateRs& response) {
+    const OETaxServiceStatus* const tax = response.GetTaxServiceStatus();
+    if (!tax || !tax->ValidateTag(OE_ID_HALVPS_TAXSERVICEMODE)) return std::nullopt;
+    return tax->GetTaxServiceMode();
+}
+
 // Any other token would count as never synchronised.
 bool IsRealToken(const OEString& token) { return !token.IsEmpty() && !IsOfxMarker(token) && token != "-1"; }
 
 } // namespace
+
+bool CPayrollServiceManager::ActivatesTaxService(const OEPayrollUpdateRs& response) {
+    return ReportedTaxStatus(response) == ESG_FS_ACTIVE;
+}
+
+bool CPayrollServiceManager::EndsTaxService(const OEPayrollUpdateRs& response) {
+    const std::optional<std::uint16_t> status = ReportedTaxStatus(response);
+    return (status == ESG_FS_INACTIVE || status == ESG_FS_TERMINATED) && TaxServiceIsActive();
+}
 
 void CPayrollServiceManager::RecordStatus(PSStatErrKind kind, PSStatErrCode code) {
     if (PSPalvoSession* const session = PSPalvoSession::_pPaySession)

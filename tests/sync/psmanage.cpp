@@ -229,6 +229,21 @@ TEST_F(WholeSend, RejectedRecordsStayMarked) {
     EXPECT_EQ(CWendraDeletedItemsLog().FirstPaycheck(), 40000u);
 }
 
+// Otherwise the payroll would wait to be paid again, in a company without a service.
+TEST_F(WholeSend, AReplyThatAlsoEndsTheTaxServiceConfirmsThePayroll) {
+    service.tamper = [](OETestReply& reply, std::size_t post) {
+        if (post != 2) return;
+        const std::string end = "<TAXSERVICESTATUS><TAXSERVICEMODE>3</TAXSERVICESTATUS>";
+        std::string& body = reply.body.front();
+        body.insert(body.find("<PAYROLLTRNRS>"), end);
+    };
+    Send();
+    EXPECT_TRUE(succeeded);
+    EXPECT_EQ(status.GetErrorCode(), PSStatSuccess);
+    EXPECT_FALSE(TaxServiceIsActive());
+    EXPECT_EQ(Waiting(), 0);
+}
+
 // The service may have paid them, or may never have seen them.
 TEST_F(WholeSend, PaychecksWithoutAReplyCountAsSentAndAreResentAsNew) {
     const std::int64_t paychecks = Waiting();
