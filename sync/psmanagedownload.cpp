@@ -245,7 +245,7 @@ PSStatErrCode CPayrollServiceManager::UpdateGuidelineStatus(const OEGuidelineSta
 void CPayrollServiceManager::RestrictDownload() {
     if (IsBackground() || !SubscriptionDrivenBehaviors().ShouldRestrictUpdateDuringSync()) return;
     m_bSkipPaycheckMods = m_bSkipCompanyInfo = m_bSkipEmployees = m_bSkipPayrollItems = true;
-    if (m_bDisasterRecovery) m_bSkipPayrollTxs = true;
+    if (m_bDisasterRecovery || !ExchangeAppliesDownloads()) m_bSkipPayrollTxs = true;
 }
 
 bool CPayrollServiceManager::Download(OEPayrollUpdateData& data, UpdateProgress& progress) {
