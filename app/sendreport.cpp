@@ -152,8 +152,12 @@ void PrintVoidedTooLate(const std::vector<host::UnpaidDeposit>& deposits) {
 }
 
 void PrintHoldings(const Connection& connection) {
-    const auto held = connection.HoldingsToShow();
+    auto held = connection.HoldingsToShow();
     if (!held) return;
+    const auto isWithoutPin = [](const auto& record) { return record.withoutPin; };
+    const std::size_t people = std::erase_if(held->people, isWithoutPin);
+    const std::size_t items = std::erase_if(held->items, isWithoutPin);
+    const std::size_t paychecks = std::erase_if(held->paychecks, isWithoutPin);
     Terminal().EndLine(); // reading what waits can leave a progress line
     std::cout << "\nThe payroll service now holds\n";
     const auto line = [](const char* what, const std::string& value) {
@@ -165,6 +169,9 @@ void PrintHoldings(const Connection& connection) {
     line("paid by check", MoneyText(held->NetPay()));
     line("paid by direct deposit", MoneyText(held->Deposited()));
     line("paid in all", MoneyText(held->NetPay() + held->Deposited()));
+    if (people + items + paychecks == 0) return;
+    line("added without a PIN", "people " + std::to_string(people) + ", payroll items " + std::to_string(items) +
+                                    ", paychecks " + std::to_string(paychecks));
 }
 
 void PrintNothingToSend(const std::string& company) {

@@ -19,6 +19,7 @@
 #include "service/psidqueries.h"
 #include "service/servicestates.h"
 #include "service/serviceutils.h"
+#include "service/uploadwindow.h"
 
 #include <algorithm>
 #include <map>
@@ -90,7 +91,7 @@ DQEWrapper MarkedTransactions() {
         query.SetSelect(column);
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     query.SetStatement(Col::ServiceId, SelectOp::NotEqual, 0);
-    query.SetStatement(Col::EffectiveDate, SelectOp::AtLeast, PSGetLastValidServiceDate());
+    SelectRecentEnough(query);
     query.SetSorting(Col::ServiceId, DQE::Ascending);
     return query;
 }

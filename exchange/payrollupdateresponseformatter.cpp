@@ -2,12 +2,10 @@
 
 #include "exchange/onlinesendmanager.h"
 #include "exchange/payrollupdateresponsesummary.h"
-#include "foundation/checkedreads.h"
 #include "foundation/ofxtext.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/money.h"
 #include "host/hostbase/texts.h"
-#include "host/journalengine/targtype.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
 #include "host/wageassets/resources.h"
@@ -15,7 +13,8 @@
 #include "mapping/pscutil.h"
 #include "mapping/recordids.h"
 #include "resources/texts/depositnotice.h"
-#include "service/psidqueries.h"
+#include "service/behaviours.h"
+#include "service/servicestates.h"
 
 #include <algorithm>
 #include <array>
@@ -27,10 +26,16 @@ namespace {
 using Summary = CPayrollUpdateResponseSummary;
 
 constexpr char companyInfoChanged[] = "Company information changed";
-constexpr char unrecordedPaychecksAdvice[] =
+constexpr char unrecordedPaychecksNotice[] =
     "These paycheck transactions have been processed by the payroll\n"
     "service, but were not recorded in your Vexley register.\n"
-    "\n"
+    "\n";
+// Entered again, a paycheck that the company uploads is a new one to the service.
+constexpr char countedTwiceAdvice[] =
+    "Call the payroll service and have these paychecks deleted there before\n"
+    "you recreate them in Vexley. Otherwise they will count twice.\n"
+    "\n";
+constexpr char unrecordedDepositsAdvice[] =
     "To correct your Vexley data, recreate these paychecks\n"
     "in Vexley, but DO NOT mark them for Direct Deposit.\n"
     "If you do, your employees will receive an additional payment.\n"
@@ -74,15 +79,6 @@ void AppendRow(ReportText& text, const TransactionRow& row, bool recorded) {
     text.AppendNewlines(1);
 }
 
-// A company without the tax service applies no paycheck changes, so a restored backup can lack a void.
-bool IsUnrecordedVoid(const OEPayCheck& paycheck) {
-    return paycheck.GetVoid() && UnlessReadFails([&] {
-               const std::uint32_t line = PayCheckTargFromID(OfxTransactionID(paycheck.GetPayCheckID()));
-               TargType stored;
-               return line != 0 && stored.Read(line) && !SourceTargIsVoid(stored);
-           });
-}
-
 enum class InRegister : std::uint8_t { Recorded, NotVoid, Missing };
 
 std::vector<TransactionRow> PaycheckRows(const OEPayrollUpdateData& data, InRegister wanted) {
@@ -91,7 +87,7 @@ std::vector<TransactionRow> PaycheckRows(const OEPayrollUpdateData& data, InRegi
         const OEPayCheck& paycheck = *data.GetPayCheckMod(i);
         InRegister state = InRegister::Recorded;
         if (Summary::IsUnrecordedPaycheck(paycheck)) state = InRegister::Missing;
-        else if (IsUnrecordedVoid(paycheck)) state = InRegister::NotVoid;
+        else if (Summary::IsUnrecordedVoid(paycheck)) state = InRegister::NotVoid;
         if (state == wanted) rows.push_back(RowOf(paycheck));
     }
     return rows;
@@ -244,7 +240,7 @@ std::string CPayrollUpdateResponseFormatter::BuildChangesLine() const {
     addCount(update.GetDeletedEmployeeCount(), "deleted employee");
     addCount(update.GetModifiedLiabilityTxCount() + update.GetModifiedPaycheckCount(), "new or modified transaction");
     addCount(update.GetDeletedLiabilityTxCount(), "deleted transaction");
-    addCount(update.GetUnrecordedPaycheckCount(), "unrecoverable transaction");
+    addCount(update.GetUnrecordedPaycheckCount() + update.GetUnrecordedVoidCount(), "unrecoverable transaction");
     if (update.IsCompanyInfoModified()) add(companyInfoChanged);
     return line;
 }
@@ -285,8 +281,7 @@ void CPayrollUpdateResponseFormatter::AddEmployeeDetail(const OEPayrollUpdateDat
 }
 
 void CPayrollUpdateResponseFormatter::AddTransactionDetail(const OEPayrollUpdateData& data) {
-    const std::vector<TransactionRow> voids = PaycheckRows(data, InRegister::NotVoid);
-    if (Update().GetModifiedPaycheckCount() > voids.size()) {
+    if (Update().GetModifiedPaycheckCount() != 0) {
         m_text.AppendText("Recovered paychecks and their modifications:\n");
         AppendRows(m_text, PaycheckRows(data, InRegister::Recorded), true);
     }
@@ -297,15 +292,18 @@ void CPayrollUpdateResponseFormatter::AddTransactionDetail(const OEPayrollUpdate
         AddBlankLines(1);
     }
     AddDeletedCount(Update().GetDeletedLiabilityTxCount(), "deleted transaction");
-    if (!voids.empty()) {
+    if (Update().GetUnrecordedVoidCount() != 0) {
         m_text.AppendText("Unrecorded voids:\n");
-        AppendRows(m_text, voids, false);
+        AppendRows(m_text, PaycheckRows(data, InRegister::NotVoid), false);
         m_text.AppendText(unrecordedVoidsAdvice);
     }
     if (Update().GetUnrecordedPaycheckCount() != 0) {
         m_text.AppendText("Unrecorded paychecks and/or paycheck modifications:\n");
         AppendRows(m_text, PaycheckRows(data, InRegister::Missing), false);
-        m_text.AppendText(unrecordedPaychecksAdvice);
+        m_text.AppendText(unrecordedPaychecksNotice);
+        const EmployeeManagement::SubscriptionDrivenBehaviors service;
+        if (service.CanUploadCloudData() || service.CanUploadUsageData()) m_text.AppendText(countedTwiceAdvice);
+        if (AnyServiceIsInUse()) m_text.AppendText(unrecordedDepositsAdvice);
     }
 }
 

@@ -3,10 +3,13 @@
 #include "exchange/psqueue.h"
 #include "foundation/checkedreads.h"
 #include "foundation/ofxtext.h"
+#include "host/journalengine/targtype.h"
 #include "host/ofxmodel/objects.h"
 #include "service/psidqueries.h"
 
-void CPayrollUpdateResponseSummary::SetResponse(OEPayrollUpdateData* data, OEPayrollUpdateRs* response) {
+void CPayrollUpdateResponseSummary::SetResponse(OEPayrollUpdateData* data, OEPayrollUpdateRs* response,
+                                                Skipped skipped) {
+    m_skipped = skipped;
     m_data = data;
     m_response = response;
     Calculate();
@@ -14,24 +17,31 @@ void CPayrollUpdateResponseSummary::SetResponse(OEPayrollUpdateData* data, OEPay
 
 bool CPayrollUpdateResponseSummary::Calculate() {
     Reset();
-    m_directDepositTxs = m_unrecordedPaychecks = 0;
+    m_directDepositTxs = m_unrecordedPaychecks = m_unrecordedVoids = 0;
     if (!m_data) return true;
     const ReadWatch reads;
-    const bool directDepositTransfer = COfxPayrollQueue::GetTransferType() == DirectDepositTransfer;
-    for (std::uint32_t i = 0; directDepositTransfer && i < m_data->GetNumPayCheckMod(); ++i)
-        m_unrecordedPaychecks += IsUnrecordedPaycheck(*m_data->GetPayCheckMod(i));
+    const bool reportsMissing = m_skipped.records || COfxPayrollQueue::GetTransferType() == DirectDepositTransfer;
+    for (std::uint32_t i = 0; i < m_data->GetNumPayCheckMod(); ++i) {
+        const OEPayCheck& paycheck = *m_data->GetPayCheckMod(i);
+        m_unrecordedPaychecks += reportsMissing && IsUnrecordedPaycheck(paycheck);
+        m_unrecordedVoids += IsUnrecordedVoid(paycheck);
+    }
     for (std::uint32_t i = 0; i < m_data->GetNumPayrollTxMod(); ++i)
         m_directDepositTxs += m_data->GetPayrollTxMod(i)->IsDirectDepositTx();
 
     const auto count = [](std::uint32_t number) { return static_cast<std::uint16_t>(number); };
-    m_counts.modifiedPayrollItems = count(m_data->GetNumPayrollItemMod());
-    m_counts.deletedPayrollItems = count(m_data->GetNumPayrollItemDelID());
-    m_counts.modifiedEmployees = count(m_data->GetNumEmployeeMod());
-    m_counts.deletedEmployees = count(m_data->GetNumEmployeeDelID());
-    m_counts.modifiedPaychecks = count(m_data->GetNumPayCheckMod() - m_unrecordedPaychecks);
-    m_counts.modifiedLiabilityTxs = count(m_data->GetNumPayrollTxMod() - m_directDepositTxs);
-    m_counts.deletedLiabilityTxs = count(m_data->GetNumPayrollTxDelID());
-    m_companyInfoModified = m_data->GetCompanyInfoMod() != nullptr;
+    if (!m_skipped.records) {
+        m_counts.modifiedPayrollItems = count(m_data->GetNumPayrollItemMod());
+        m_counts.deletedPayrollItems = count(m_data->GetNumPayrollItemDelID());
+        m_counts.modifiedEmployees = count(m_data->GetNumEmployeeMod());
+        m_counts.deletedEmployees = count(m_data->GetNumEmployeeDelID());
+        m_counts.modifiedPaychecks = count(m_data->GetNumPayCheckMod() - m_unrecordedPaychecks - m_unrecordedVoids);
+        m_companyInfoModified = m_data->GetCompanyInfoMod() != nullptr;
+    }
+    if (!m_skipped.payrollTxs) {
+        m_counts.modifiedLiabilityTxs = count(m_data->GetNumPayrollTxMod() - m_directDepositTxs);
+        m_counts.deletedLiabilityTxs = count(m_data->GetNumPayrollTxDelID());
+    }
     return !reads.Failed();
 }
 
@@ -57,4 +67,13 @@ OEPayrollAmount CPayrollUpdateResponseSummary::GetPaycheckAmount(const OEPayChec
 bool CPayrollUpdateResponseSummary::IsUnrecordedPaycheck(const OEPayCheck& paycheck) {
     const std::uint32_t id = OfxTransactionID(paycheck.GetPayCheckID());
     return UnlessReadFails([&] { return PayCheckTargFromID(id) == 0; });
+}
+
+// A company without the tax service applies no paycheck changes, so a restored backup can lack a void.
+bool CPayrollUpdateResponseSummary::IsUnrecordedVoid(const OEPayCheck& paycheck) {
+    return paycheck.GetVoid() && UnlessReadFails([&] {
+               const std::uint32_t line = PayCheckTargFromID(OfxTransactionID(paycheck.GetPayCheckID()));
+               TargType stored;
+               return line != 0 && stored.Read(line) && !SourceTargIsVoid(stored);
+           });
 }

@@ -106,7 +106,9 @@ bool CPayrollUpdateQueueItem::ProcessResponse() {
         if (auto* const data = static_cast<CPayrollDataQueueItem*>(m_payrollQueue.GetPayrollDataOrUsageDataQueueItem()))
             data->SetToken(ServiceToken());
     }
-    m_summary->SetResponse(response ? response->GetPayrollUpdateData() : nullptr, response);
+    const CPayrollServiceManager& manager = *m_payrollQueue.GetPayrollServiceManager();
+    m_summary->SetResponse(response ? response->GetPayrollUpdateData() : nullptr, response,
+                           {.records = manager.m_bSkipPaycheckMods != 0, .payrollTxs = manager.m_bSkipPayrollTxs != 0});
     m_payrollQueue.SetStatInfo(code);
     return good;
 }

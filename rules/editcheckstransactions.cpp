@@ -33,6 +33,7 @@ bool LastPaycheckWaits(const CName& employee, DateType32 newDate) {
     TransTag paycheck;
     if (record == 0 || !TransTag::ReadTrans(record, &paycheck, nullptr, 0, TVIEW_PAYCHECK)) return false;
     TargType* first = paycheck.GetTarget(0);
+    if (SourceTargIsVoid(*first) && first->GetPayrollEverSent() == NeverSent) return false; // no send takes it
     return TaxServiceRestrictsYear(first->GetDate().GetYear()) && first->GetDate() != newDate &&
            !WendraTargEverAcked(first) && first->GetOnService();
 }

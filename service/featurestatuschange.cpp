@@ -56,8 +56,6 @@ bool DirectDepositBegins(bool initialise) {
     if (!ResetNextIDs()) return false;
     if ((!PayrollServiceInDisasterRecovery() || !TaxServiceIsActive()) && !SetStartupDDItem()) return false;
     if (initialise) PSSetDebugUserID();
-    if (!Log::Check(GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(0), "SetWendraSendCompanyInfo(FALSE)", Here()))
-        return false;
     CreatePayrollServiceVendor(); // if this fails, the first withdrawal asks for the payee
     return true;
 }

@@ -63,6 +63,17 @@ char ReleaseLetter(std::int32_t kind) {
     return kind >= 1 && kind <= std::ssize(letters) ? letters[static_cast<std::size_t>(kind - 1)] : letters.front();
 }
 
+// The start is stored as noon. Earlier versions stored midnight, which is an hour of the evening before on a computer
+// further west. The date in UTC is right for either.
+DateType32 DayOfServiceStart(std::uint32_t since) {
+    constexpr std::uint32_t secondsPerHour = 3600;
+    constexpr std::int32_t evening = 18;
+    DateType32 day;
+    day.Set(since, LocalZone);
+    if (since % secondsPerHour == 0 && since >= DateToDateAndTime(day, evening, 0, 0)) day.Set(since, UtcZone);
+    return day;
+}
+
 enum PaycheckColumn : std::int32_t { DateColumn, EverSentColumn, IDColumn };
 
 // Builds a query for the marked or sent paychecks from two quarters before `quarter` on, the latest first.
@@ -107,11 +118,9 @@ DateType32 GetCutoffDateForWarning(std::int16_t businessDays) {
 DateType32 PSNextBusinessDay(std::int16_t businessDays) { return GetCutoffDateForWarning(businessDays); }
 
 DateType32 GetOnTaxServiceDate() {
-    DateType32 date;
     const CPayrollDynPrefs* preferences = GetPPayrollDynPrefs();
     const std::uint32_t since = preferences && TaxServiceIsActive() ? preferences->GetWendraDtActive() : 0;
-    if (since) date.Set(since, LocalZone);
-    return date;
+    return since ? DayOfServiceStart(since) : DateType32();
 }
 
 DateType32 PSGetLastValidServiceDate() {

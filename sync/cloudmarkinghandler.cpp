@@ -2,8 +2,6 @@
 
 #include "foundation/payrolltracking.h"
 #include "host/corekit/log.h"
-#include "service/payrollstatus.h"
-#include "service/psdates.h"
 #include "sync/nonddhelper.h"
 #include "sync/paycheckmarking.h"
 
@@ -61,14 +59,6 @@ std::unique_ptr<Handler> CreateCloudMarkingHandler(bool markAlways) {
 
 bool Handler::MustTrack() const { return m_markAlways || m_subscriptionBehaviors->MustTrackPaychecksForCloudUpload(); }
 
-bool Handler::PaycheckDateConformsToRules(DateType32 date) const {
-    if (!PayrollStatus::IsOTSFixAvailable()) return true;
-    const DateType32 lookback = PSGetLastValidServiceDate();
-    Log::Detail("Does paycheck date mark it for inclusion in SRK [paycheckDate = %s, lookbackThreshold = %s]",
-                DateToString(date, FourDigitYear), DateToString(lookback, FourDigitYear));
-    return date >= lookback;
-}
-
 // --- saved
 
 Status Handler::ProcessSavedPaycheck(IPayrollTransaction& paycheck) {
@@ -87,7 +77,7 @@ Status Handler::ProcessSavedPaycheck(IPayrollTransaction& paycheck) {
 
 Status Handler::ProcessNewPaycheck(IPayrollTransaction& paycheck) {
     if (!MustTrack()) return CreateNoActionRequiredResult();
-    if (!PaycheckDateConformsToRules(paycheck.GetDate())) return WrongDate("NewPC");
+    if (!IsWithinUploadedYears(paycheck.GetDate())) return WrongDate("NewPC");
     return PaycheckMarking(paycheck, *m_serverPreferences, purpose)
         .Mark(
             " --> New paycheck for %s on %s marked to be sent for %s.", " --> New paycheck for %s on %s has PSID %lu.");
@@ -97,7 +87,7 @@ Status Handler::ProcessExistingPaycheck(IPayrollTransaction& paycheck) {
     if (!MustTrack()) return CreateNoActionRequiredResult();
     PaycheckMarking marking(paycheck, *m_serverPreferences, purpose);
     marking.LogPaycheck(Util::LogDetail, "Checking if existing paycheck for %s on %s should be marked for %s...");
-    if (!PaycheckDateConformsToRules(paycheck.GetDate())) return WrongDate("EditPC");
+    if (!IsWithinUploadedYears(paycheck.GetDate())) return WrongDate("EditPC");
     return marking.Mark(" --> Existing paycheck for %s on %s marked to be sent for %s.",
                         " --> Existing paycheck for %s on %s has PSID %lu.");
 }
@@ -114,7 +104,7 @@ Status Handler::ProcessPaycheckAsMod(IPayrollTransaction& paycheck) {
 Status Handler::ProcessVoidedPaycheck(IPayrollTransaction& paycheck) {
     if (!MustTrack()) return CreateNoActionRequiredResult();
     return PaycheckMarking(paycheck, *m_serverPreferences, purpose).MarkVoided([&] {
-        const bool conforms = PaycheckDateConformsToRules(paycheck.GetDate());
+        const bool conforms = IsWithinUploadedYears(paycheck.GetDate());
         if (!conforms) TrackNotMarked("VoidedPC");
         return conforms;
     });

@@ -30,7 +30,6 @@ private:
     Util::Status ProcessExistingPaycheck(IPayrollTransaction& paycheck);
     Util::Status ProcessPaycheckAsMod(IPayrollTransaction& paycheck);
     Util::Status ProcessVoidedPaycheck(IPayrollTransaction& paycheck);
-    bool PaycheckDateConformsToRules(DateType32 date) const;
 
     std::unique_ptr<ISubscriptionDrivenBehaviors> m_subscriptionBehaviors;
     std::unique_ptr<IPayrollServerPreferences> m_serverPreferences;

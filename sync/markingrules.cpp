@@ -5,6 +5,8 @@
 #include "host/corekit/log.h"
 #include "host/wagecalc/employee.h"
 #include "service/derozurirav.h"
+#include "service/payrollstatus.h"
+#include "service/psdates.h"
 #include "service/psidqueries.h"
 
 using EmployeeManagement::IPayrollServerPreferences;
@@ -28,12 +30,24 @@ bool IsNewPaycheck(const IPayrollTransaction& paycheck) {
     return paycheck.GetPayrollServiceID() == 0 && paycheck.GetOnlineState() == ONLINE_NOT_TO_SEND;
 }
 
+bool IsKnownToService(const IPayrollTransaction& paycheck) {
+    return paycheck.IsEverAccepted() || paycheck.IsSentUnanswered();
+}
+
 bool IsVoidOrBeingVoided(const IPayrollTransaction& paycheck) { return paycheck.IsBeingVoided() || paycheck.IsVoid(); }
 
 bool IsUnacknowledgedDeposit(const IPayrollTransaction& paycheck) {
     const std::uint32_t id = paycheck.GetPayrollServiceID();
     const bool acknowledged = paycheck.IsEverAccepted() && id != 0 && WendraEverAcked(TVIEW_PAYCHECK, id, EverSent);
     return paycheck.HasDirectDepositTarget() && !acknowledged;
+}
+
+bool IsWithinUploadedYears(DateType32 date) {
+    if (!PayrollStatus::IsOTSFixAvailable()) return true;
+    const DateType32 lookback = PSGetLastValidServiceDate();
+    Log::Detail("Does paycheck date mark it for inclusion in SRK [paycheckDate = %s, lookbackThreshold = %s]",
+                DateToString(date, FourDigitYear), DateToString(lookback, FourDigitYear));
+    return date >= lookback;
 }
 
 bool AssignPaycheckServiceID(IPayrollTransaction& paycheck, IPayrollServerPreferences& preferences) {

@@ -1,5 +1,6 @@
 #include "sync/nonddentitiesprocessor.h"
 
+#include "foundation/deletedlogs.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/clocktime.h"
 #include "host/ledgerentries/payitem.h"
@@ -20,7 +21,8 @@ constexpr char lastSend[] = "NON_DD_LAST_MARKED_TIMESTAMP";
 bool AnythingWaits() {
     const auto isMarked = [](const CCPayItem& item) { return item.GetToSend() != 0; };
     return AnyRecord<CCPayItem>(GetPayItemListPtr(), AllRecordsView, isMarked) ||
-           PayrollStatus::GetEmployeesMarkedToSend() > 0 || PayrollStatus::GetPaychecksMarkedToSend() > 0;
+           PayrollStatus::GetEmployeesMarkedToSend() > 0 || PayrollStatus::GetPaychecksMarkedToSend() > 0 ||
+           CWendraDeletedItemsLog().FirstPaycheck() != 0;
 }
 
 } // namespace

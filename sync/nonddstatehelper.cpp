@@ -1,9 +1,11 @@
 #include "sync/nonddstatehelper.h"
 
 #include "host/corekit/log.h"
+#include "host/hostbase/clocktime.h"
 #include "host/hostbase/switches.h"
 #include "host/small/statereset.h"
 #include "host/storedsettings/dbpreferences.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "sync/markingsupport.h"
 
@@ -53,6 +55,14 @@ std::optional<std::int32_t> SwitchedThreshold(const char* key, const char* opera
     return threshold;
 }
 
+// The paychecks written before a restart are new also after it. A start that is ahead of the clock would bar all.
+bool KeepPaycheckStart() {
+    const ReadWatch reads;
+    const std::uint32_t start = SystemTimeAndTimeTConverter::timestamp(CompanyPreference(nonDDPaycheckStart));
+    if (reads.Failed()) return false;
+    return (start != 0 && start <= GetVXSystemTime()) || Store(nonDDPaycheckStart, "");
+}
+
 } // namespace
 
 NonDDStateHelper& NonDDStateHelper::GetInstance() {
@@ -91,8 +101,8 @@ bool NonDDStateHelper::Reset(bool allEmployeesMarked) {
         RollbackOnExit transaction; // a late state without its start time would never mark a paycheck again
         if (!transaction || (!allEmployeesMarked && !SetNonDDState(NOT_STARTED))) return false;
         const char* last = allEmployeesMarked ? allRecordsMarked : "";
-        return Store(nonDDActiveProgress, last) && Store(nonDDInactiveProgress, last) &&
-               Store(nonDDPaycheckStart, "") && transaction.Commit();
+        return Store(nonDDActiveProgress, last) && Store(nonDDInactiveProgress, last) && KeepPaycheckStart() &&
+               transaction.Commit();
     } catch (...) {
         Log::EncounteredException("NonDDStateHelper::Reset");
         return false;

@@ -2,6 +2,7 @@
 
 #include "service/behaviours.h"
 #include "sync/cloudmarkinghandler.h"
+#include "sync/nonddhelper.h"
 #include "sync/usagereportingpaycheckmarkinghandler.h"
 
 #include <algorithm>
@@ -17,6 +18,20 @@ public:
     Util::Status ProcessDeletedPaycheck(IPayrollTransaction&) override { return Util::Status::GetSucceeded(); }
 };
 
+// The sync without direct deposit finds new paychecks itself, but not the edits of those that the service has.
+class SentPaycheckMarkingHandler : public IPaycheckMarkingHandler {
+public:
+    Util::Status ProcessSavedPaycheck(IPayrollTransaction& paycheck) override {
+        return IsKnownToService(paycheck) ? m_upload->ProcessSavedPaycheck(paycheck) : Util::Status::GetSucceeded();
+    }
+    Util::Status ProcessDeletedPaycheck(IPayrollTransaction& paycheck) override {
+        return m_upload->ProcessDeletedPaycheck(paycheck);
+    }
+
+private:
+    const std::unique_ptr<CloudMarkingHandler> m_upload = CreateCloudMarkingHandler(/*markAlways=*/true);
+};
+
 } // namespace
 
 PaycheckMarkingProcessor::PaycheckMarkingProcessor() {
@@ -25,6 +40,8 @@ PaycheckMarkingProcessor::PaycheckMarkingProcessor() {
         m_handlers.push_back(CreateUsageReportingPaycheckMarkingHandler());
     }
     if (service.MustTrackPaychecksForCloudUpload()) m_handlers.push_back(CreateCloudMarkingHandler(false));
+    if (m_handlers.empty() && NonDDHelper::GetInstance().GetNonDDEligibilityStatus())
+        m_handlers.push_back(std::make_unique<SentPaycheckMarkingHandler>());
     m_handlers.push_back(std::make_unique<NullPaycheckMarkingHandler>());
 }
 

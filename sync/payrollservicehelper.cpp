@@ -99,7 +99,9 @@ void TakeOffService(CPayrollTransaction& transaction) {
     transaction.SetOnlineState(ONLINE_NOT_TO_SEND);
     transaction.SetPayrollServiceID(0);
     CleanMemo(transaction);
-    transaction.GetAccountLine().SetCleared(LINE_NOT_CLEARED);
+    // A former deposit has its cleared mark from ShowAsDeposit, a check has it from the bank reconciliation.
+    const TransTag* const stored = StoredRecord(&transaction);
+    if (stored && HasDirectDepositTarget(*stored)) transaction.GetAccountLine().SetCleared(LINE_NOT_CLEARED);
 }
 
 // Passes a paycheck to all marking handlers, which see what the hook has set.
@@ -226,10 +228,11 @@ bool CPayrollServiceHelper::ShouldUnmark() const {
     const TransTag* stored = StoredRecord(m_pTransaction);
     const TargType* line = stored ? stored->GetTarget(0) : nullptr;
     const bool wasMarked = line && line->GetReadUnderLock() && line->GetOnlineState() != ONLINE_NOT_TO_SEND;
-    if (!m_pTransaction->GetPayrollEverSent() && m_pTransaction->GetPayrollServiceID() != 0) {
-        const EmployeeManagement::SubscriptionDrivenBehaviors service;
-        return wasMarked || !(service.CanUploadUsageData() || service.HasCloudFeatureActivatedInCompanyFile());
-    }
+    const bool everSent = m_pTransaction->GetPayrollEverSent() != NeverSent;
+    const EmployeeManagement::SubscriptionDrivenBehaviors service;
+    const bool uploadsChecks = service.CanUploadUsageData() || service.HasCloudFeatureActivatedInCompanyFile();
+    if (!everSent && m_pTransaction->GetPayrollServiceID() != 0) return wasMarked || !uploadsChecks;
+    if (everSent && uploadsChecks) return false; // the service knows later changes and the deletion by this ID
     if (!wasMarked || !PayrollStatus::IsOTSFixAvailable()) return false;
     TrackPayrollEvent(payrollCategory, "Event=Payroll_OTS_Fix, EventType=OTS_Draft_PC_ToBe_Cleared");
     return true;

@@ -139,6 +139,9 @@ private:
     static PSStatErrCode Failed(PSStatErrCode code); // records the code and returns it
 
     // Any response
+    static bool ActivatesTaxService(const OEPayrollUpdateRs& response);
+    // The end clears the IDs by which the response's data finds its records, so it must be applied after the data.
+    static bool EndsTaxService(const OEPayrollUpdateRs& response);
     PSStatErrCode UpdateServiceStatuses(const OEPayrollUpdateRs& response, OEString& message);
     bool StoreTokenAndIds(const OEPayrollUpdateRs& response, bool raiseLocalIds);
     // Call after the outermost commit: a shared token ahead of the company file's marks that file as an old copy.

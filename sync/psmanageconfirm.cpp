@@ -61,7 +61,8 @@ PSStatErrCode CPayrollServiceManager::ConfirmUploadData(OEPayrollRq* sent, OEPay
         }
         return PSStatNotProcessed;
     }
-    const PSStatErrCode statuses = UpdateServiceStatuses(*response, message);
+    const bool endsTaxService = EndsTaxService(*response);
+    const PSStatErrCode statuses = endsTaxService ? PSStatSuccess : UpdateServiceStatuses(*response, message);
     if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
     if (payroll) {
         const PSStatErrCode applied = ApplyPayrollRs(*payroll);
@@ -75,7 +76,10 @@ PSStatErrCode CPayrollServiceManager::ConfirmUploadData(OEPayrollRq* sent, OEPay
     bool succeeded = false;
     if (confirmed) {
         RecordStatus(PSKindPayrollData, PSStatSuccess);
-        succeeded = UpdateTokenAndIds(response, true);
+        // An end that cannot be stored leaves the old token, so that the next update brings it again.
+        succeeded = !endsTaxService || PSStatusLog::IsStatusOK(UpdateServiceStatuses(*response, message));
+        const bool hasLeft = endsTaxService && succeeded && NoServiceIsInUse();
+        succeeded = succeeded && (hasLeft || UpdateTokenAndIds(response, true));
         succeeded = CWendraDeletedItemsLog().ClearUpTo(m_lastDeleted) && succeeded;
     }
     succeeded = Finish(message, succeeded) && succeeded;

@@ -68,20 +68,6 @@ void RecordRecoveryFigure(bool recovering) {
     }
 }
 
-// Returns no value if the response does not report the tax service.
-std::optional<std::uint16_t> ReportedTaxStatus(const OEPayrollUpdateRs& response) {
-    const OETaxServiceStatus* const tax = response.GetTaxServiceStatus();
-    if (!tax || !tax->ValidateTag(OE_ID_HALVPS_TAXSERVICEMODE)) return std::nullopt;
-    return tax->GetTaxServiceMode();
-}
-
-bool ActivatesTaxService(const OEPayrollUpdateRs& response) { return ReportedTaxStatus(response) == ESG_FS_ACTIVE; }
-
-bool EndsTaxService(const OEPayrollUpdateRs& response) {
-    const std::optional<std::uint16_t> status = ReportedTaxStatus(response);
-    return (status == ESG_FS_INACTIVE || status == ESG_FS_TERMINATED) && TaxServiceIsActive();
-}
-
 // Whether the update is followed by an upload of direct deposits, which has no taxes.
 bool DepositUploadFollows(const COfxPayrollQueue& queue) {
     const COfxQueueItem* const data = queue.GetPayrollDataQueueItem();
@@ -175,7 +161,6 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
     if (!DisplayComplSettingsMessage(response)) return PSStatAborted;
     const ReadWatch reads; // with a service that could not be read, data would be skipped and never sent again
     const bool takesStatuses = !IsBackground() && !NonDDHelper::GetInstance().GetNonDDEligibilityStatus();
-    // The end of the tax service clears the IDs by which the data is applied, and no later update brings it again.
     const bool endsTaxService = takesStatuses && EndsTaxService(response);
     if (takesStatuses && !endsTaxService) {
         if (!m_bSendTaxReady && ActivatesTaxService(response) && !MarkAdditionsToUnansweredUpload())
@@ -260,7 +245,7 @@ PSStatErrCode CPayrollServiceManager::UpdateGuidelineStatus(const OEGuidelineSta
 void CPayrollServiceManager::RestrictDownload() {
     if (IsBackground() || !SubscriptionDrivenBehaviors().ShouldRestrictUpdateDuringSync()) return;
     m_bSkipPaycheckMods = m_bSkipCompanyInfo = m_bSkipEmployees = m_bSkipPayrollItems = true;
-    if (m_bDisasterRecovery) m_bSkipPayrollTxs = true;
+    if (m_bDisasterRecovery || !ExchangeAppliesDownloads()) m_bSkipPayrollTxs = true;
 }
 
 bool CPayrollServiceManager::Download(OEPayrollUpdateData& data, UpdateProgress& progress) {

@@ -24,7 +24,7 @@
 #include "sync/nextids.h"
 #include "sync/psmanage.h"
 
-#include <ctime>
+#include <optional>
 
 namespace {
 
@@ -40,10 +40,17 @@ PSStatErrCode Recorded(PSStatErrCode code, const OEString& reason) {
     return code;
 }
 
-// The date is sent as midnight UTC; the company file counts from local midnight.
-std::uint32_t LocalMidnight(const OEDateTimeBase& day) {
-    std::tm start = SystemTimeAndTimeTConverter::gmtime(0);
-    return static_cast<std::uint32_t>(day.GetTimeT() + std::mktime(&start));
+// Noon is on the same day for users in all American time zones.
+std::uint32_t LocalNoon(const OEDateTimeBase& day) {
+    constexpr std::int32_t noon = 12;
+    return DateToDateAndTime(OfxPayrollDateTimeToVXDate(day), noon, 0, 0);
+}
+
+// Returns no value if the response does not report the tax service.
+std::optional<std::uint16_t> ReportedTaxStatus(const OEPayrollUpdateRs& response) {
+    const OETaxServiceStatus* const tax = response.GetTaxServiceStatus();
+    if (!tax || !tax->ValidateTag(OE_ID_HALVPS_TAXSERVICEMODE)) return std::nullopt;
+    return tax->GetTaxServiceMode();
 }
 
 // Any other token would count as never synchronised.
@@ -56,6 +63,15 @@ bool TakesStatuses(const CPayrollServiceManager& manager) {
 }
 
 } // namespace
+
+bool CPayrollServiceManager::ActivatesTaxService(const OEPayrollUpdateRs& response) {
+    return ReportedTaxStatus(response) == ESG_FS_ACTIVE;
+}
+
+bool CPayrollServiceManager::EndsTaxService(const OEPayrollUpdateRs& response) {
+    const std::optional<std::uint16_t> status = ReportedTaxStatus(response);
+    return (status == ESG_FS_INACTIVE || status == ESG_FS_TERMINATED) && TaxServiceIsActive();
+}
 
 void CPayrollServiceManager::RecordStatus(PSStatErrKind kind, PSStatErrCode code) {
     if (PSPalvoSession* const session = PSPalvoSession::_pPaySession)
@@ -117,7 +133,7 @@ PSStatErrCode CPayrollServiceManager::UpdateTaxServiceStatus(const OETaxServiceS
             Log::CheckFailed("!ofxDt.IsEmpty()");
             return Recorded(PSStatNotProcessed, reason);
         }
-        if (!GetPPayrollDynPrefs()->SetWendraDtActive(LocalMidnight(day))) return Recorded(PSStatNotProcessed, reason);
+        if (!GetPPayrollDynPrefs()->SetWendraDtActive(LocalNoon(day))) return Recorded(PSStatNotProcessed, reason);
     }
     return Recorded(PSStatSuccess, reason);
 }

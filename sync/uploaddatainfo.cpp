@@ -9,8 +9,8 @@
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/fieldwriter.h"
-#include "service/psdates.h"
 #include "service/psidqueries.h"
+#include "service/uploadwindow.h"
 #include "sync/paycheckonlinedata.h"
 
 #include <algorithm>
@@ -37,15 +37,13 @@ std::vector<std::uint32_t> TransactionsOf(std::span<const PendingTxEntry> entrie
 
 bool CUploadDataInfo::Collect(const UploadLevel& level) {
     const auto sends = [&](OETagID records) { return level.Lists(OE_ID_HALVPS_SYNCSWITCHES, records); };
-    // A first upload has the January payments for last year, also when it is repeated after the activation.
-    const DateType32 since = sends(OE_ID_HALVPS_SYNCPRESERVICEADVICE) ? DateType32(1, 1, GetSystemDate().GetYear() - 1)
-                                                                      : PSGetLastValidServiceDate();
+    const bool firstUpload = sends(OE_ID_HALVPS_SYNCPRESERVICEADVICE);
     Reset();
     const WithoutLockAssertions quiet;
     // Employees come last, because paychecks may name employees who are not marked.
     return (!sends(OE_ID_HALVPS_SYNCPITEMS) || AcquireToSendPayrollItemLocks()) &&
            (!sends(OE_ID_HALVPS_SYNCPAYROLLTXS) ||
-            AcquireToSendPayrollTransactionLocks(sends(OE_ID_HALVPS_SYNCALLTXTABLES), since)) &&
+            AcquireToSendPayrollTransactionLocks(sends(OE_ID_HALVPS_SYNCALLTXTABLES), firstUpload)) &&
            (!sends(OE_ID_HALVPS_SYNCPAYCHKS) || AcquireToSendPaycheckLocks()) &&
            (!sends(OE_ID_HALVPS_SYNCEMPS) || AcquireToSendEmployeeLocks());
 }
@@ -71,7 +69,7 @@ bool CUploadDataInfo::AcquireToSendPayrollItemLocks() {
     return true;
 }
 
-bool CUploadDataInfo::AcquireToSendPayrollTransactionLocks(bool otherThanPaychecks, DateType32 since) {
+bool CUploadDataInfo::AcquireToSendPayrollTransactionLocks(bool otherThanPaychecks, bool firstUpload) {
     DQEWrapper query(true);
     query.SetTrans(RowKind::Paychecks);
     if (otherThanPaychecks) {
@@ -81,7 +79,7 @@ bool CUploadDataInfo::AcquireToSendPayrollTransactionLocks(bool otherThanPaychec
     for (const ColumnId column : {Col::Line, Col::View, Col::Transaction, Col::EffectiveDate}) query.SetSelect(column);
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     query.SetStatement(Col::ServiceId, SelectOp::NotEqual, 0);
-    query.SetStatement(Col::EffectiveDate, SelectOp::AtLeast, since);
+    SelectRecentEnough(query, firstUpload);
     query.SetSorting(Col::ServiceId, DQE::Ascending);
     if (!query.DoQuery().Succeeded()) {
         Log::Error("PS_ERROR: the query for the payroll transactions to send failed\n");

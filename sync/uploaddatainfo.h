@@ -50,7 +50,7 @@ public:
 private:
     void Reset();
     bool AcquireToSendPayrollItemLocks();
-    bool AcquireToSendPayrollTransactionLocks(bool otherThanPaychecks, DateType32 since);
+    bool AcquireToSendPayrollTransactionLocks(bool otherThanPaychecks, bool firstUpload);
     bool AcquireToSendPaycheckLocks();
     bool AcquireToSendEmployeeLocks();
     bool AcquireAll(std::span<const PendingTxEntry> entries);

@@ -141,6 +141,12 @@ bool Handler::PaycheckDateConformsToRules(DateType32 date) const {
     return date >= lookback && date >= activation;
 }
 
+// The sync without direct deposit brings the service paychecks from before the reporting. Their edits must follow.
+bool Handler::IsReported(const IPayrollTransaction& paycheck) const {
+    const DateType32 date = paycheck.GetDate();
+    return IsKnownToService(paycheck) ? IsWithinUploadedYears(date) : PaycheckDateConformsToRules(date);
+}
+
 // --- saved
 
 struct Handler::Lines {
@@ -180,14 +186,14 @@ Status Handler::MarkWithinReportedTime(IPayrollTransaction& paycheck, const Line
     if (const auto refused = WhyNotReported(*m_pSubscriptionBehaviors, *m_pSubscription, place)) return *refused;
     PaycheckMarking marking(paycheck, *m_pServerPreferences, purpose, place);
     marking.LogPaycheck(Util::LogDetail, lines.checking);
-    if (!PaycheckDateConformsToRules(paycheck.GetDate())) return Status::NothingToDo;
+    if (!IsReported(paycheck)) return Status::NothingToDo;
     return marking.Mark(lines.marked, lines.numbered);
 }
 
 Status Handler::ProcessVoidedPaycheck(IPayrollTransaction& paycheck) {
     if (const auto refused = WhyNotReported(*m_pSubscriptionBehaviors, *m_pSubscription)) return *refused;
     PaycheckMarking marking(paycheck, *m_pServerPreferences, purpose);
-    return marking.MarkVoided([&] { return PaycheckDateConformsToRules(paycheck.GetDate()); });
+    return marking.MarkVoided([&] { return IsReported(paycheck); });
 }
 
 // --- deleted

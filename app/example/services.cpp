@@ -136,4 +136,10 @@ void GiveServices() {
     MarkPaychecksFrom(first);
 }
 
+void GiveDirectDeposit(bool withCloud) {
+    Subscribe(garageSubscription);
+    if (withCloud) PSOnStatusChange(FeatureCLOUD2, ESG_FS_ACTIVE, 0);
+    PSOnStatusChange(FeatureDD, ESG_FS_ACTIVE, 0);
+}
+
 } // namespace example

@@ -11,6 +11,8 @@ namespace example {
 // takes part in the sync without direct deposit. The florist has no service yet. The cafe has a plan that
 // includes the tax service, but has not signed up.
 void GiveServices();
+// Gives the florist direct deposit under the garage's subscription, with or without uploads to the cloud.
+void GiveDirectDeposit(bool withCloud);
 // Gives the bookshop e-file and e-pay, with its rules and form templates. Leaves other companies as they are.
 void GiveEFiling();
 

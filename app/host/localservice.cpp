@@ -84,6 +84,10 @@ public:
             m_entries->push_back(ReadEntry(tokens));
         } else if (what == "line") {
             m_entries->back().lines.push_back({tokens.at(1), Number(tokens.at(2)), Number(tokens.at(3))});
+        } else if (what == "without pin") { // follows its record
+            if (tokens.at(1) == "person") m_to.people.back().withoutPin = true;
+            if (tokens.at(1) == "item") m_to.items.back().withoutPin = true;
+            if (tokens.at(1) == "paycheck") m_to.paychecks.back().withoutPin = true;
         } else if (what == "deleted") {
             DeletedOf(tokens.at(1)).push_back(Number(tokens.at(2)));
         }

@@ -17,18 +17,21 @@
 namespace host {
 
 // What the service holds of one company. Amounts are in cents, as booked: what was withheld or deposited is negative.
+// `withoutPin` marks what anybody may have added to the account of a company that has to send its PIN.
 struct ServiceHoldings {
     struct Person {
         std::int64_t id = 0;
         std::string uniqueId;
         std::string name;
         bool inactive = false;
+        bool withoutPin = false;
     };
     struct Item {
         std::int64_t id = 0;
         std::string uniqueId;
         std::string name;
         std::string kind; // "SALARYITEM", "TAXITEM" ...
+        bool withoutPin = false;
     };
     struct Line {
         std::string kind; // "SALARYLINE", "TAXLINE", "DIRDEPLINE" ..., of a payroll transaction "TXLINE"
@@ -45,6 +48,7 @@ struct ServiceHoldings {
         std::uint16_t type = 0;
         bool voided = false;
         std::vector<Line> lines;
+        bool withoutPin = false;
     };
     // Each is one above the highest ID ever stored.
     struct NextIds {

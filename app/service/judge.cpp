@@ -95,7 +95,9 @@ void Judge::LookAtPaycheck(const OEDataObj& paycheck, bool depositsMayLack) {
     const auto type = NumberOf(paycheck, OE_ID_HALVPS_PAYCHKTYPE);
     if (!type || *type > OEOpeningBalancePayCheck)
         throw Refusal(Code::General, Named(Kind::Paycheck, paycheck) + " has an unknown type.", advice::programFault);
-    if (*type != OEOpeningBalancePayCheck) LookAtSum(paycheck, depositsMayLack);
+    // A void can leave out the deposits, which the service then still has from before.
+    const bool isVoid = ValueOf(paycheck, OE_ID_HALVPS_VOID) == "Y";
+    if (*type != OEOpeningBalancePayCheck && !isVoid) LookAtSum(paycheck, depositsMayLack);
 }
 
 // Wages, deductions, employee-paid taxes and deposits make the net pay.

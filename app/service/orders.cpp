@@ -241,8 +241,13 @@ std::string ShowHoldings(Exchange& service, const Tokens& tokens) {
     std::string lines =
         Line({"next", Text(account.Token()), Text(account.NextId(Kind::Person)), Text(account.NextId(Kind::Item)),
               Text(account.NextId(Kind::Paycheck)), Text(account.NextId(Kind::Transaction))});
-    for (const Kind kind : {Kind::Company, Kind::Person, Kind::Item, Kind::Paycheck, Kind::Transaction})
-        account.Each(kind, [&](const KeptRecord& kept) { lines += Shown(kept); });
+    const bool needsPin = account.IsRestricted();
+    for (const Kind kind : {Kind::Company, Kind::Person, Kind::Item, Kind::Paycheck, Kind::Transaction}) {
+        account.Each(kind, [&](const KeptRecord& kept) {
+            lines += Shown(kept);
+            if (needsPin && kept.withoutPin && !kept.deleted) lines += Line({"without pin", Of(kind).name});
+        });
+    }
     return lines;
 }
 

@@ -14,8 +14,14 @@ class PAYROLL_API CPayrollUpdateResponseSummary : public CWendraSummaryData {
 public:
     CPayrollUpdateResponseSummary() : CWendraSummaryData(UpdateResponseSummary) {}
 
+    // What the company does not take from an update. It is not counted as changed.
+    struct Skipped {
+        bool records; // company information, employees, payroll items and paychecks
+        bool payrollTxs;
+    };
+
     // The reply owns the objects and must stay alive while they are used here. Either may be null.
-    void SetResponse(OEPayrollUpdateData* data, OEPayrollUpdateRs* response);
+    void SetResponse(OEPayrollUpdateData* data, OEPayrollUpdateRs* response, Skipped skipped = {});
     void ForgetResponse() { // keeps the counts
         m_data = nullptr;
         m_response = nullptr;
@@ -26,15 +32,19 @@ public:
     OEPayrollTxMod* GetDirectDepositTx(std::uint32_t index) const;
     std::uint16_t GetDirectDepositTxCount() const { return m_directDepositTxs; }
     std::uint16_t GetUnrecordedPaycheckCount() const { return m_unrecordedPaychecks; }
+    std::uint16_t GetUnrecordedVoidCount() const { return m_unrecordedVoids; }
     OEPayrollUpdateData* GetUpdateData() const { return m_data; }
     OEPayrollUpdateRs* GetUpdateResponse() const { return m_response; }
 
     static OEPayrollAmount GetPaycheckAmount(const OEPayCheck& paycheck); // including direct deposits
     static bool IsUnrecordedPaycheck(const OEPayCheck& paycheck); // the service has it, the company file does not
+    static bool IsUnrecordedVoid(const OEPayCheck& paycheck);     // void at the service, but not in the company file
 
 private:
     OEPayrollUpdateData* m_data = nullptr;
     OEPayrollUpdateRs* m_response = nullptr;
     std::uint16_t m_directDepositTxs = 0;
     std::uint16_t m_unrecordedPaychecks = 0;
+    std::uint16_t m_unrecordedVoids = 0;
+    Skipped m_skipped = {};
 };

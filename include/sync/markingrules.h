@@ -56,10 +56,14 @@ std::unique_ptr<EmployeeManagement::IPayrollSubscription> CreatePayrollSubscript
 
 // --- rules of all handlers
 
-bool IsNewPaycheck(const EmployeeManagement::IPayrollTransaction& paycheck); // to the service
+bool IsNewPaycheck(const EmployeeManagement::IPayrollTransaction& paycheck);    // to the service
+bool IsKnownToService(const EmployeeManagement::IPayrollTransaction& paycheck); // or may be, after a lost reply
 bool IsVoidOrBeingVoided(const EmployeeManagement::IPayrollTransaction& paycheck);
 // A direct deposit that the service has not acknowledged. Marked, it would be sent as new and be paid.
 bool IsUnacknowledgedDeposit(const EmployeeManagement::IPayrollTransaction& paycheck);
+
+// Whether the date is recent enough for an upload.
+bool IsWithinUploadedYears(DateType32 date);
 
 // Assigns an ID to a paycheck that is no draft and has none. Returns false if it needs one and none is available.
 bool AssignPaycheckServiceID(EmployeeManagement::IPayrollTransaction& paycheck,

@@ -1,6 +1,6 @@
 #pragma once
 // Marks paychecks of companies that report their payroll usage to the service: those of the last year, from the day on
-// which the reporting began. Also assigns service IDs to employees.
+// which the reporting began, and the earlier ones that the service has. Also assigns service IDs to employees.
 #include "api.h"
 #include "foundation/deletedlogs.h"
 #include "host/corekit/log.h"
@@ -51,6 +51,7 @@ protected:
     Util::Status ScanAndMarkEmployee(CPayrollEmployee& employee, bool toSend);
 
 private:
+    bool IsReported(const IPayrollTransaction& paycheck) const;
     struct Lines; // the log lines for a new or an edited paycheck
     Util::Status MarkWithinReportedTime(IPayrollTransaction& paycheck, const Lines& lines, Log::Place place = {});
 

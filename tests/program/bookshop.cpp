@@ -43,11 +43,12 @@ TEST_F(Bookshop, TheCommandUploadsTheHistoryAndANewPayrollFollows) {
     EXPECT_THAT(Tracking(), HasSubstr("POST_PAYCHECK_CREATION"));
     EXPECT_THAT(Step({"update", "bookshop"}), HasSubstr("is up to date"));
 
-    // A paycheck from before the usage reporting began is not marked when it is voided.
+    // The service also learns of the void of a paycheck from before the usage reporting began.
     const std::string list = Step({"paychecks", "bookshop"});
     const std::size_t oldestSent = list.rfind('\n', list.find("  sent\n"));
     const std::string number = std::to_string(std::stoi(list.substr(oldestSent)));
-    EXPECT_THAT(Step({"void", number, "bookshop"}), HasSubstr("The payroll service is not told"));
+    EXPECT_THAT(Step({"void", number, "bookshop"}), HasSubstr("./run send bookshop tells the payroll service"));
+    EXPECT_THAT(Step({"send", "bookshop"}), HasSubstr("All is sent."));
 
     const fs::path secret = state + "/authorization";
     EXPECT_EQ(fs::status(secret).permissions(), fs::perms::owner_read | fs::perms::owner_write);

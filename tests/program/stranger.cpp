@@ -23,6 +23,8 @@ TEST_F(ProgramTest, APaycheckPlantedWithoutThePinIsNotBookedAndBlocksNothing) {
     const Outcome paid = Run({"pay"});
     EXPECT_EQ(paid.code, 0) << paid.text;
     EXPECT_TRUE(paid.Has("All is sent."));
+    EXPECT_TRUE(paid.Has("paychecks                          12\n")) << "the planted one is not the company's";
+    EXPECT_TRUE(paid.Has("added without a PIN      people 0, payroll items 0, paychecks 1\n")) << paid.text;
 }
 
 } // namespace

@@ -421,6 +421,9 @@ TEST_F(EditChecks, OnlyAPaycheckThatTheServiceAwaitsBarsTheNextOne) {
         return PSRestrictCreatePaycheck(employee, {6, 2, 2026}, 0);
     };
     EXPECT_TRUE(isBarred("payrollEverSent = " + std::to_string(SentUnanswered)));
+    EXPECT_TRUE(isBarred("isVoid = 1")); // the service may have it, and be owed the void
+    EXPECT_FALSE(isBarred("payrollEverSent = 0"));
+    EXPECT_TRUE(isBarred("isVoid = 0"));
     EXPECT_FALSE(isBarred("payrollEverSent = 0, onService = 0"));
     EXPECT_FALSE(isBarred("onService = 1, date = " + std::to_string(lastYear.Raw())));
 }

@@ -218,7 +218,14 @@ void StoreAsAnotherUser(const std::string& bytes) {
     ASSERT_TRUE(StoredRecord().Write(bytes.data(), static_cast<std::uint32_t>(bytes.size())));
 }
 
-// Direct deposit must not begin a second time, since that would forget that the company information is to be sent.
+TEST_F(Features, CompanyInformationThatWaitsToBeSentStillWaitsWhenDirectDepositBegins) {
+    GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(1);
+    PSOnStatusChange(FeatureDD, ESG_FS_ACTIVE, 0);
+    EXPECT_TRUE(IsDirectDepositActive(0));
+    EXPECT_TRUE(GetPPayrollDynPrefs()->GetWendraSendCompanyInfo());
+}
+
+// Direct deposit must not begin a second time, since that would number records again.
 TEST_F(Features, AStatusThatAnotherUserStoredIsNotANewOne) {
     const std::string before = StoredBytes();
     PSOnStatusChange(FeatureDD, ESG_FS_ACTIVE, 0);
@@ -229,10 +236,10 @@ TEST_F(Features, AStatusThatAnotherUserStoredIsNotANewOne) {
     ASSERT_FALSE(IsDirectDepositActive(0));
     StoreAsAnotherUser(theirs);
 
-    GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(1);
+    GetPPayrollDynPrefs()->SetServerNextPayrollTxID(0); // the beginning would set it
     PSOnStatusChange(FeatureDD, ESG_FS_ACTIVE, 0);
     EXPECT_TRUE(IsDirectDepositActive(0));
-    EXPECT_TRUE(GetPPayrollDynPrefs()->GetWendraSendCompanyInfo());
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetServerNextPayrollTxID(), 0u);
 }
 
 // Otherwise the paychecks that this user writes after another one's send has activated a service would never be sent.

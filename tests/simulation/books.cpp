@@ -66,22 +66,25 @@ bool IsWithdrawal(const host::ServiceHoldings::Entry& transaction) {
 
 } // namespace
 
-Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly, const StaffRecords& ofStaff) {
+Books EntriesOfFile(const std::string& companyFile, Uploads uploads, const StaffRecords& ofStaff) {
     const Reader file(companyFile);
     Books books;
     const auto add = [&](const std::string& entry, bool optional) {
         books.all.push_back(entry);
-        if (optional && uploadsOnly) books.optional.push_back(entry);
+        if (optional && uploads != Uploads::All) books.optional.push_back(entry);
     };
     const auto addRecord = [&](const char* kind) {
         return [&add, kind](const Reader::Row& row) { add(Record(kind, row.Int(0), row.Text(1)), row.Int(2) != 0); };
     };
-    file.Each(
-        "SELECT e.PayrollServiceID, n.name || CASE WHEN n.hidden THEN ', inactive' ELSE '' END, "
-        "n.hidden OR e.ReleaseDate > 0 FROM name n JOIN employee e USING (rec) WHERE n.deleted = 0 AND n.type = " +
-            std::to_string(EmployeeName),
-        addRecord("person"));
-    file.Each("SELECT n.service_id, n.name, 0 FROM pay_item n WHERE n.deleted = 0", addRecord("item"));
+    const bool depositsOnly = uploads == Uploads::Deposits; // such a company does not number its payroll items
+    if (!depositsOnly) {
+        file.Each("SELECT e.PayrollServiceID, n.name || CASE WHEN n.hidden THEN ', inactive' ELSE '' END, "
+                  "n.hidden OR e.ReleaseDate > 0 FROM name n JOIN employee e USING (rec) WHERE n.deleted = 0 "
+                  "AND n.type = " +
+                      std::to_string(EmployeeName),
+                  addRecord("person"));
+        file.Each("SELECT n.service_id, n.name, 0 FROM pay_item n WHERE n.deleted = 0", addRecord("item"));
+    }
     // The main line of a paycheck has the amount that is paid from the bank account. A transaction without amounts
     // counts as void: a download brings no other sign of a void payment.
     file.Each(
@@ -101,9 +104,10 @@ Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly, const Staf
             Entry entry(Head(isPaycheck ? "paycheck" : "transaction", row.Int(1), uniqueId, row.Int(4), date, cents,
                              row.Int(7) != 0));
             file.Each("SELECT i.service_id, l.amount FROM line l LEFT JOIN pay_item i ON i.rec = l.payItem "
-                      "WHERE l.position > 0 AND l.minor = 0 AND l.trans = " +
-                          row.Text(0),
-                      [&](const Reader::Row& line) { entry.Line(line.Int(0), line.Int(1)); });
+                      "WHERE l.position > 0 AND l.minor = 0 AND " +
+                          std::string(depositsOnly && isPaycheck ? "l.ddAccountNumber <> '' AND " : "") +
+                          "l.trans = " + row.Text(0),
+                      [&](const Reader::Row& line) { entry.Line(depositsOnly ? 0 : line.Int(0), line.Int(1)); });
             add(entry.Text(), row.Int(8) != 0);
         });
     std::ranges::sort(books.all);
@@ -111,12 +115,14 @@ Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly, const Staf
     return books;
 }
 
-Entries EntriesOfService(const host::ServiceHoldings& holdings, const StaffRecords& ofStaff) {
+Entries EntriesOfService(const host::ServiceHoldings& holdings, Uploads uploads, const StaffRecords& ofStaff) {
     Entries entries;
     const std::int64_t depositItem = DepositItem(holdings); // the line of a returned deposit names no item
-    for (const auto& one : holdings.people)
-        entries.push_back(Record("person", one.id, one.name + (one.inactive ? ", inactive" : "")));
-    for (const auto& one : holdings.items) entries.push_back(Record("item", one.id, one.name));
+    if (uploads != Uploads::Deposits) {
+        for (const auto& one : holdings.people)
+            entries.push_back(Record("person", one.id, one.name + (one.inactive ? ", inactive" : "")));
+        for (const auto& one : holdings.items) entries.push_back(Record("item", one.id, one.name));
+    }
     const auto add = [&](const char* kind, const std::vector<host::ServiceHoldings::Entry>& all,
                          const std::set<std::int64_t>& staffs) {
         for (const auto& one : all) {
@@ -125,8 +131,10 @@ Entries EntriesOfService(const host::ServiceHoldings& holdings, const StaffRecor
             const bool isUndated = &all == &holdings.paychecks && ofStaff.undated.contains(one.id);
             Entry entry(Head(kind, one.id, isPayment || staffs.contains(one.id) ? "" : one.uniqueId, one.person,
                              isUndated ? "" : one.date, one.voided ? 0 : one.cents, one.voided));
-            for (const auto& line : one.lines)
-                entry.Line(line.item == 0 ? depositItem : line.item, one.voided ? 0 : line.cents);
+            for (const auto& line : one.lines) {
+                const std::int64_t item = line.item == 0 ? depositItem : line.item;
+                entry.Line(uploads == Uploads::Deposits ? 0 : item, one.voided ? 0 : line.cents);
+            }
             entries.push_back(entry.Text());
         }
     };
@@ -172,15 +180,18 @@ std::int64_t Deposits::Ordered() const {
     return cents;
 }
 
-Entries LeftOvers(const std::string& companyFile) {
+Entries LeftOvers(const std::string& companyFile, Uploads uploads) {
     const Reader file(companyFile);
     Entries found;
     const auto check = [&](const std::string& what, const std::string& sql) {
         file.Each(sql, [&](const Reader::Row& row) { found.push_back(what + " " + row.Text(0)); });
     };
     check("still marked: transaction", "SELECT rec FROM trans WHERE onlineState = " + std::to_string(ONLINE_TO_SEND));
-    check("still marked: person", "SELECT rec FROM employee JOIN name USING (rec) WHERE toSend <> 0 AND deleted = 0");
-    check("still marked: payroll item", "SELECT rec FROM pay_item WHERE to_send <> 0 AND deleted = 0");
+    if (uploads != Uploads::Deposits) {
+        check(
+            "still marked: person", "SELECT rec FROM employee JOIN name USING (rec) WHERE toSend <> 0 AND deleted = 0");
+        check("still marked: payroll item", "SELECT rec FROM pay_item WHERE to_send <> 0 AND deleted = 0");
+    }
     constexpr std::int32_t deletedItemsLogTable = 325, voidPaycheckLogTable = 326;
     check("still in a log: table", "SELECT tab || ', record ' || rec FROM raw WHERE tab IN " +
                                        InList({deletedItemsLogTable, voidPaycheckLogTable}));

@@ -29,9 +29,15 @@ struct StaffRecords {
     std::set<std::int64_t> undated; // paychecks whose dates are not compared
 };
 
-// A company that only uploads its payroll need not send former employees, or paychecks voided before they were sent.
-Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly, const StaffRecords& ofStaff);
-Entries EntriesOfService(const host::ServiceHoldings& holdings, const StaffRecords& ofStaff);
+// What a company sends.
+enum class Uploads : std::uint8_t {
+    All,
+    AllInUse, // without former employees, and paychecks voided before they were sent
+    Deposits, // only the paychecks with a direct deposit, of which the service gets no other line
+};
+
+Books EntriesOfFile(const std::string& companyFile, Uploads uploads, const StaffRecords& ofStaff);
+Entries EntriesOfService(const host::ServiceHoldings& holdings, Uploads uploads, const StaffRecords& ofStaff);
 std::set<std::string> WithdrawalsOfService(const host::ServiceHoldings& holdings); // booked by the service itself
 
 // Compares what the service has withdrawn for direct deposits with the deposits of the paychecks that it was sent,
@@ -54,7 +60,7 @@ private:
 };
 
 // Returns a line for each thing that must not remain after a successful send: marks, log entries, damaged data.
-Entries LeftOvers(const std::string& companyFile);
+Entries LeftOvers(const std::string& companyFile, Uploads uploads = Uploads::All);
 
 // Lists the entries that only one side has.
 std::string Differences(const Books& file, const Entries& service);

@@ -35,6 +35,8 @@ DateType32 ServiceDay(std::int64_t now) {
 void Subscribe(LocalService& service, Example kind) {
     constexpr auto active = LocalService::Status::Active;
     if (kind == Example::Garage) return;
+    if (kind == Example::GarageWithDeposits || kind == Example::DepositsOnly)
+        return service.SetServices(example::garageSubscription.userId, active, LocalService::Status::No);
     if (kind == Example::Bookshop)
         return service.SubscribeToEFile(example::bookshopSubscription.userId, example::bookshopSubscription.key);
     service.SetServices(example::bakerySubscription.userId, active, active);

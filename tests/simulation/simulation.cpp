@@ -36,11 +36,24 @@ constexpr std::int32_t rounds = 4;
 
 class Simulation : public Harness {
 public:
-    Simulation() : Simulation(GetParam() % 4 == 0 ? Example::Garage : Example::Bakery) {}
+    Simulation() : Simulation(ExampleOf(GetParam())) {}
 
 protected:
     explicit Simulation(Example kind)
-        : Harness(kind), m_cloud(kind == Example::Garage), m_provider(m_service, example::bakerySubscription.userId) {}
+        : Harness(kind), m_uploads(UploadsOf(kind)), m_provider(m_service, example::bakerySubscription.userId) {}
+
+    static Example ExampleOf(std::uint64_t seed) {
+        switch (seed % 8) {
+        case 0: return Example::GarageWithDeposits;
+        case 4: return Example::Garage;
+        case 6: return Example::DepositsOnly;
+        default: return Example::Bakery;
+        }
+    }
+    static Uploads UploadsOf(Example kind) {
+        if (kind == Example::DepositsOnly) return Uploads::Deposits;
+        return kind == Example::Garage || kind == Example::GarageWithDeposits ? Uploads::AllInUse : Uploads::All;
+    }
 
     std::string RandomEdit() {
         static constexpr std::array verbs{
@@ -72,9 +85,9 @@ protected:
             Do(RandomUser(), (Pick(4) == 0 ? RandomFailure(false) : "") + RandomEdit());
     }
 
-    // The garage would take none of the staff's changes.
+    // Without the tax service a company would take none of the staff's changes.
     void TimePasses() {
-        for (std::int64_t left = m_cloud || Pick(2) ? 0 : 1 + Pick(4); left > 0; --left)
+        for (std::int64_t left = m_uploads != Uploads::All || Pick(2) ? 0 : 1 + Pick(4); left > 0; --left)
             Note("the staff: " + m_provider.Work(m_random(), m_office.now));
         if (Pick(4) != 0) return;
         DaysPass(1 + Pick(Pick(2) ? 12 : 75));
@@ -153,12 +166,12 @@ protected:
         downloaded.undated.merge(std::set(m_restored.undated));
         downloaded.paychecks.merge(std::set(m_restored.paychecks));
         downloaded.transactions.merge(std::set(m_restored.transactions));
-        const Books file = EntriesOfFile(m_office.company, m_cloud, downloaded);
+        const Books file = EntriesOfFile(m_office.company, m_uploads, downloaded);
         const host::ServiceHoldings held = m_service.Holdings(companies[0]);
-        EXPECT_EQ(Differences(file, EntriesOfService(held, downloaded)), "");
+        EXPECT_EQ(Differences(file, EntriesOfService(held, m_uploads, downloaded)), "");
         // The comparison above would also pass if a withdrawal had been overwritten.
         EXPECT_THAT(WithdrawalsOfService(held), testing::IsSupersetOf(m_withdrawn));
-        EXPECT_EQ(LeftOvers(m_office.company), Entries());
+        EXPECT_EQ(LeftOvers(m_office.company, m_uploads), Entries());
         EXPECT_EQ(m_deposits.Withdrawn(), m_deposits.Ordered());
         std::ifstream log(m_folder + "/service/service.log");
         EXPECT_TRUE(log);
@@ -178,7 +191,7 @@ protected:
     }
 
 private:
-    bool m_cloud;
+    const Uploads m_uploads;
     Provider m_provider;
     StaffRecords m_restored;
     std::set<std::string> m_withdrawn; // every withdrawal seen at the service so far
@@ -199,7 +212,7 @@ TEST_P(Simulation, ServiceMatchesCompanyFileAfterFailures) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, Simulation, testing::ValuesIn(Seeds({1, 2, 3, 4, 5, 6, 7, 8, 12})),
+INSTANTIATE_TEST_SUITE_P(Seeds, Simulation, testing::ValuesIn(Seeds({1, 2, 3, 4, 5, 6, 7, 8, 12, 14, 16})),
                          testing::PrintToStringParamName());
 
 // The bakery also loses its company file, and goes on with a backup.

@@ -52,8 +52,11 @@ void MakeCompany(const std::string& path, Example kind) {
     const example::Size months{.employees = 3, .payDates = 28, .newest = DateAdd(GetSystemDate(), 320)};
     if (kind == Example::Bookshop) example::MakeBookshop(path, months);
     else if (kind == Example::Garage) example::MakeGarage(path, size);
+    else if (kind == Example::GarageWithDeposits || kind == Example::DepositsOnly) example::MakeFlorist(path, size);
     else example::MakeBakery(path, size);
     example::GiveServices();
+    if (kind == Example::GarageWithDeposits || kind == Example::DepositsOnly)
+        example::GiveDirectDeposit(/*withCloud=*/kind == Example::GarageWithDeposits);
     example::GiveEFiling();
     if (kind == Example::BakeryWithVendors) example::GiveVendorDeposits();
     host::CloseCompany();

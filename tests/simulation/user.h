@@ -7,7 +7,14 @@
 #include <cstdint>
 #include <string>
 
-enum class Example : std::uint8_t { Bakery, BakeryWithVendors, Garage, Bookshop };
+enum class Example : std::uint8_t {
+    Bakery,
+    BakeryWithVendors,
+    Garage,
+    GarageWithDeposits, // uploads to the cloud, too
+    DepositsOnly,       // direct deposit is its only service
+    Bookshop
+};
 
 struct Office {          // what all users share
     std::string company; // path of the company file; the first user creates it

@@ -92,7 +92,9 @@ TEST_F(WithDirectDepositAlone, TheCompanyTakesPayrollTransactionsAndIsToldOfPayc
     before.insert("transaction " + to_string(returned));
     EXPECT_EQ(AllInFile(), before);
     EXPECT_FALSE(IsRenamed());
-    EXPECT_THAT(Report(report), HasSubstr("Unrecorded paychecks"));
+    EXPECT_THAT(Report(report),
+                AllOf(HasSubstr("Unrecorded paychecks"), HasSubstr("DO NOT mark them"), Not(HasSubstr("Recovered")),
+                      Not(HasSubstr("Company information")), Not(HasSubstr("deleted there"))));
     EXPECT_EQ(report.status, PSStatSuccess); // a returned deposit is not a transaction that the file has lost
 }
 
@@ -128,9 +130,12 @@ TEST_F(WithTheTaxService, AVoidThatTheCompanyTakesIsReportedAsRecovered) {
     EXPECT_THAT(Report(Update()), AllOf(HasSubstr("Recovered paychecks"), Not(HasSubstr("Unrecorded voids"))));
 }
 
-TEST_F(WithUploadsOnly, TheCompanyTakesNothing) {
+TEST_F(WithUploadsOnly, TheCompanyTakesNothingAndIsToldOfPaychecks) {
     EXPECT_EQ(AllInFile(), before);
     EXPECT_FALSE(IsRenamed());
+    EXPECT_THAT(
+        Report(report), AllOf(HasSubstr("Unrecorded paychecks"), HasSubstr("deleted there"), Not(HasSubstr("ecovered")),
+                              Not(HasSubstr("DO NOT mark them")), Not(HasSubstr("ompany information"))));
 }
 
 // --- records that change on both sides

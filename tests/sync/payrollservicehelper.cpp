@@ -195,6 +195,8 @@ TEST_F(Hooks, APaycheckWithoutDepositLosesItsServiceID) {
         {"never sent, kept for the cloud", ONLINE_NOT_TO_SEND, false, true, true, false, false},
         {"marked, though kept for the cloud", ONLINE_TO_SEND, false, true, true, true, false},
         {"sent", ONLINE_SENT, true, false, true, true, true},
+        {"sent, in a company with the cloud", ONLINE_SENT, true, true, true, false, false},
+        {"sent and changed, in a company with the cloud", ONLINE_TO_SEND, true, true, true, false, false},
         {"sent, with the fix disabled", ONLINE_SENT, true, false, false, false, false},
         {"sent long ago", ONLINE_NOT_TO_SEND, true, false, true, false, false},
     };
@@ -214,6 +216,20 @@ TEST_F(Hooks, APaycheckWithoutDepositLosesItsServiceID) {
         EXPECT_EQ(paycheck->GetOnlineState(), one.losesId ? ONLINE_NOT_TO_SEND : one.stored);
         EXPECT_EQ(TrackingLines::All().size(), one.tracked ? 1u : 0u);
     }
+}
+
+// A check that the bank reconciliation has cleared stays so, whatever else a save takes off it.
+TEST_F(Hooks, ACheckKeepsItsClearedMark) {
+    DepositOnly();
+    FileSystem::SetRemoteValue({"enableOTSFix"}, "1");
+    const std::uint32_t record = First(TVIEW_PAYCHECK, byCheck);
+    RunSql("UPDATE trans SET payrollServiceID = 9, onlineState = 2, payrollEverSent = 1 WHERE rec = ?", record);
+    const auto paycheck = Open<CPaycheck>(record);
+    ASSERT_TRUE(paycheck->AcquireWriteLock());
+    paycheck->GetAccountLine().SetCleared(LINE_CLEARED);
+    EXPECT_EQ(Hook(*paycheck), 0);
+    EXPECT_EQ(paycheck->GetPayrollServiceID(), 0u);
+    EXPECT_EQ(paycheck->GetAccountLine().GetCleared(), LINE_CLEARED);
 }
 
 // The paycheck is paid by check, which no other rule protects in a company without the tax service.

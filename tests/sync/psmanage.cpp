@@ -26,6 +26,7 @@
 #include "mapping/fieldwriter.h"
 #include "resources/texts/multiuser.h"
 #include "rules/restrictiongate.h"
+#include "service/behaviours.h"
 #include "service/psidshared.h"
 #include "service/psmark.h"
 #include "service/servicestates.h"
@@ -227,6 +228,41 @@ TEST_F(WholeSend, RejectedRecordsStayMarked) {
     EXPECT_EQ(Waiting(), waiting);
     EXPECT_EQ(Marked(), marked);
     EXPECT_EQ(CWendraDeletedItemsLog().FirstPaycheck(), 40000u);
+}
+
+// Otherwise the payroll would wait to be paid again, in a company without a service.
+TEST_F(WholeSend, AReplyThatAlsoEndsTheTaxServiceConfirmsThePayroll) {
+    service.tamper = [](OETestReply& reply, std::size_t post) {
+        if (post != 2) return;
+        const std::string end = "<TAXSERVICESTATUS><TAXSERVICEMODE>3</TAXSERVICESTATUS>";
+        std::string& body = reply.body.front();
+        body.insert(body.find("<PAYROLLTRNRS>"), end);
+    };
+    Send();
+    EXPECT_TRUE(succeeded);
+    EXPECT_EQ(status.GetErrorCode(), PSStatSuccess);
+    EXPECT_FALSE(TaxServiceIsActive());
+    EXPECT_EQ(Waiting(), 0);
+}
+
+// A January payment for last year is marked by its date, so it must not be left out because of its period.
+TEST_F(WholeSend, APaymentOfTaxesFromBeforeTheFirstYearOfTheServiceIsSent) {
+    const auto waitFor = [](DateType32 period) {
+        RunSql("UPDATE trans SET onlineState = 1, payrollServiceID = 5000, payrollDate = ? "
+               "WHERE rec = (SELECT max(rec) FROM trans WHERE view = 21)",
+               std::int64_t{period.Raw()});
+    };
+    waitFor({12, 31, 2024});
+    CPayrollDataRequestSummary summary;
+    COnlineFeatureSendStatus::SetShowCloudInSendCenter(1);
+    summary.Calculate();
+    EXPECT_EQ(summary.GetAddedLiabilityTxCount(), 1);
+    EXPECT_EQ(Occurrences(Send(), "<PAYROLLTX>"), 1);
+    EXPECT_TRUE(succeeded);
+    EXPECT_EQ(Waiting(), 0);
+
+    waitFor({12, 31, 2023});
+    EXPECT_EQ(Occurrences(Send(), "<PAYROLLTXMOD>"), 0);
 }
 
 // The service may have paid them, or may never have seen them.

@@ -7,12 +7,17 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/refuse.h"
+#include "host/windows/clock.h"
 #include "resources/texts/service.h"
 #include "service/derozurirav.h"
 #include "service/featurestatuschange.h"
 #include "service/fsfeatures.h"
+#include "service/psdates.h"
 #include "service/psidshared.h"
 #include "tests/fixture/fixture.h"
+
+#include <cstdlib>
+#include <ctime>
 
 namespace {
 
@@ -143,6 +148,53 @@ TEST_F(ServiceResponseTest, TheTaxServiceStartsOnTheDateInTheResponse) {
     status.SetDateActive(OEPayrollDateTime());
     EXPECT_EQ(manager->UpdateTaxServiceStatus(&status, message), PSStatNotProcessed);
     EXPECT_TRUE(message.IsEmpty());
+}
+
+class InTimeZone {
+public:
+    explicit InTimeZone(const char* zone) { Set(zone); }
+    ~InTimeZone() { Set("America/New_York"); }
+    InTimeZone(const InTimeZone&) = delete;
+    InTimeZone& operator=(const InTimeZone&) = delete;
+
+private:
+    static void Set(const char* zone) {
+        setenv("TZ", zone, 1);
+        tzset();
+    }
+};
+
+TEST_F(ServiceResponseTest, TheTaxServiceStartsOnTheSameDayInEveryTimeZone) {
+    // Earlier versions stored midnight, reckoned with the time zone's offset of 1970.
+    const auto storedEarlier = [](DateType32 day) {
+        constexpr std::int32_t offsetOfNewYork = 5;
+        return static_cast<std::uint32_t>(
+            FromSystemTime({day.GetYear(), day.GetMonth(), day.GetDay(), offsetOfNewYork}));
+    };
+    for (const DateType32 start : {DateType32(1, 1, 2026), DateType32(5, 15, 2026), DateType32(7, 1, 2026)}) {
+        OETaxServiceStatus status;
+        status.SetTaxServiceMode(OEModeActive);
+        OEPayrollDateTime day;
+        day.SetDate(start.GetFullYear(), start.GetMonth(), start.GetDay());
+        status.SetDateActive(day);
+        for (const char* const stores : {"America/New_York", "Pacific/Honolulu", "America/Indiana/Petersburg"}) {
+            OEString message;
+            {
+                const InTimeZone zone(stores);
+                EXPECT_EQ(manager->UpdateTaxServiceStatus(&status, message), PSStatSuccess);
+            }
+            const std::uint32_t now = prefs.GetWendraDtActive();
+            for (const char* const reads :
+                 {"America/New_York", "America/Chicago", "America/Los_Angeles", "Pacific/Honolulu"}) {
+                SCOPED_TRACE(DateToString(start, FourDigitYear).str() + ", stored in " + stores + ", read in " + reads);
+                const InTimeZone zone(reads);
+                prefs.SetWendraDtActive(now);
+                EXPECT_EQ(GetOnTaxServiceDate(), start);
+                prefs.SetWendraDtActive(storedEarlier(start));
+                EXPECT_EQ(GetOnTaxServiceDate(), start);
+            }
+        }
+    }
 }
 
 } // namespace
