@@ -62,22 +62,13 @@ private:
     std::int32_t m_deposit = GetFeatureActivationStatus(FeatureDD);
 };
 
-// The company keeps its plan, and the service IDs if it goes on with direct deposit or another upload. Ending the tax
-// service through ChangeFeatureStatus would empty the whole service record.
-bool EndTaxService() {
-    constexpr FSFeature uploads[] = {FeatureDD, FeatureUSAGERPT, FeatureCLOUD2};
-    const auto end = [](ClassicPayrollService& record) { return SetFeature(record, "TFP", ESG_FS_INACTIVE); };
-    if (!ChangeServiceRecord(end)) return false;
-    return std::ranges::any_of(uploads, [](FSFeature one) { return IsFeatureActivated(one); }) ||
-           (ResetTokenAndServerNextIDs() && MarkPayrollServiceItems(GetSystemDate(), /*clearAllItems=*/true));
-}
-
 // Ends each of the two services that has one of these statuses: all or nothing.
 bool EndServices(PSServiceStatus statuses) {
     RollbackOnExit transaction;
     return transaction &&
            (!PSTestServiceStatus(PSDirectDeposit, statuses) || ChangeFeatureStatus(FeatureDD, ESG_FS_INACTIVE)) &&
-           (!PSTestServiceStatus(PSTaxService, statuses) || EndTaxService()) && transaction.Commit();
+           (!PSTestServiceStatus(PSTaxService, statuses) || EndTaxServiceAlone(ESG_FS_INACTIVE)) &&
+           transaction.Commit();
 }
 
 } // namespace

@@ -225,7 +225,8 @@ bool CWizApply::RecordServiceKind() {
     };
     if (!CheckSaved(record()) || (isForBoth && !WritePreferences())) return false;
     m_nextAction = IsOfKind(CWendraAppNum::SERVICE_8) ? NextDiskService : NextGetUpdates;
-    if (m_nextAction == NextDiskService) PostOpenUpgraderPageAppMsg(m_service, oldSubtype, newSubtype, paySup);
+    if (newSubtype != oldSubtype || m_nextAction == NextDiskService)
+        PostOpenUpgraderPageAppMsg(m_service, oldSubtype, newSubtype, paySup);
     return true;
 }
 
