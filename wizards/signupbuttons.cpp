@@ -19,7 +19,6 @@
 #include "service/psdates.h"
 #include "service/psdebug.h"
 #include "service/psids.h"
-#include "service/psmark.h"
 #include "service/psrecords.h"
 #include "service/servicerecordchange.h"
 #include "service/servicestates.h"
@@ -31,8 +30,6 @@
 #include "wizards/pdfforms.h"
 #include "wizards/signuphelpers.h"
 #include "wizards/wizapply.h"
-
-#include <algorithm>
 
 using namespace form::SignUp;
 using namespace SignUp;
@@ -172,7 +169,7 @@ void CWizApply::SendEnrollment() {
 }
 
 void CWizApply::SendPayrollData() {
-    if (!CheckNoPaychecksWait()) return;
+    if (!CheckNoPaychecksWait() || !CheckServiceCanStart(SignUpUploadIsUnconfirmed())) return;
     const DateType32 today = GetSystemDate();
     const std::int32_t age = DateMinusDate(today, GetToday());
     const auto checkAgain = [this] {
