@@ -202,8 +202,10 @@ void CWizApply::SendPayrollData() {
 // next attempt. Nobody else uses the file, so the transaction may stay open during the exchange.
 bool CWizApply::DownloadEverything() {
     RollbackOnExit transaction;
-    if (!CheckSaved(transaction && SetDefaultServerIDs(true) && SetStartupPayItem(0) && CreatePayrollServiceVendor()))
+    if (!CheckSaved(static_cast<bool>(transaction)) || !StoreServiceUserID(m_recoveryID) ||
+        !CheckSaved(SetDefaultServerIDs(true) && SetStartupPayItem(0) && CreatePayrollServiceVendor())) {
         return false;
+    }
     if (!PSSendUpdateRequestOnly(false, true, true)) {
         Log::Error("PS_ERROR: Recovery update request was not sent successfully.\n");
         return false;
@@ -217,7 +219,7 @@ bool CWizApply::DownloadEverything() {
 }
 
 void CWizApply::Recover() {
-    if (!*m_recoveryID || !StoreServiceUserID(m_recoveryID)) return;
+    if (!*m_recoveryID) return;
     const OnlineConnectionGuard connection;
     const bool recovered = [&] {
         const ScopedValue exchanging(m_exchanging, true);
