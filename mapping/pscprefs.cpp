@@ -25,7 +25,6 @@ using Writer = FieldWriter<OECompanyInfo>;
 // --- the bank account and the contact, the same from both sources
 
 constexpr std::size_t longestRoutingNumber = 9;
-constexpr std::size_t longestAccountNumber = 22;
 constexpr std::size_t loggedDigits = 4;
 
 bool IsTooLong(Util::TextView number, std::size_t most, Log::Format error) {

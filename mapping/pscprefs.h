@@ -14,6 +14,8 @@ struct applyWizardData;
 // The type of the company's own bank account. OFX objects use the numbers of DepositAccountKind.
 enum CompanyAccountType : std::int16_t { CompanyChecking = 0, CompanySavings = 1 };
 
+constexpr std::size_t longestAccountNumber = 22; // of the company's bank account, as the service takes it
+
 // --- upload. These report a failure and return null.
 
 // Converts the preferences. Also returns null if a number of the bank account is too long.

@@ -233,26 +233,23 @@ bool StorePreferences(const Info& info, PrefsTag& prefs, CPayrollDynPrefs& payro
     return AllOrNothing([&] { return StorePayrollPrefs(info, payroll) && StoreCompanyPrefs(info, prefs); });
 }
 
-bool StoreServiceRecord(const Info& info, const CPayrollDynPrefs& payroll) {
-    const FSService service = WhatClassicService();
+bool StoreServiceRecord(const Info& info) {
     std::int32_t oldSubtype = 0;
-    std::int32_t newSubtype = 0;
     const bool written = ChangeServiceRecord([&](ClassicPayrollService& record) -> std::int32_t {
+        oldSubtype = record.GetEsAgreementSubType();
         if (info.ValidateTag(OE_ID_HALVPS_SERVICEKEY)) {
             char key[sizeof record.GetEsServiceKey()];
             SetField(key, info.GetServiceKey());
             if (const std::int32_t error = record.SetEsServiceKey(key)) return error;
         }
         if (!info.ValidateTag(OE_ID_HALVPS_SUBTYPE)) return 0;
-        oldSubtype = record.GetEsAgreementSubType();
-        newSubtype = OfxStringToLong(ReadOfxText(info.GetSubtype()));
-        return record.SetEsAgreementSubType(newSubtype);
+        return record.SetEsAgreementSubType(OfxStringToLong(ReadOfxText(info.GetSubtype())));
     });
     if (!written) {
         Log::CheckFailed("FALSE");
         return false;
     }
-    if (newSubtype != oldSubtype) PostOpenUpgraderPageAppMsg(service, oldSubtype, newSubtype, payroll.GetPAYSUP() != 0);
+    FollowPlanChange(oldSubtype);
     return true;
 }
 
@@ -280,7 +277,7 @@ bool OfxCompanyInfoModToVXPrefs(const OECompanyInfoMod* change) {
     if (!change) return true;
     PrefsTag* const prefs = PrefGetPrefHandle();
     CPayrollDynPrefs* const payroll = GetPPayrollDynPrefs();
-    return prefs && payroll && StorePreferences(*change, *prefs, *payroll) && StoreServiceRecord(*change, *payroll);
+    return prefs && payroll && StorePreferences(*change, *prefs, *payroll) && StoreServiceRecord(*change);
 }
 
 std::int16_t OfxFederalTaxPaymentFrequencyToVX(OEFederalTaxPaymentFrequency frequency) {

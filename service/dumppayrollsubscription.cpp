@@ -257,11 +257,9 @@ void MaskElements(std::string& xml, const std::string& name) {
 
 void DumpSRKMessages() {
     Heading("P A Y R O L L   S R K   M E S S A G E S - Stubrook messages", 65);
-    std::vector<Util::TString> ids;
-    SvcMsgGetPaystubIDList().Tokenize(",", ids);
-    for (const Util::TString& id : ids) {
+    for (const std::int32_t paycheck : WaitingPaystubs()) {
         Util::TString message;
-        if (!SvcMsgReadThisMessage(std::atoi(id.c_str()), message)) continue;
+        if (!ReadWaitingPaystub(paycheck, message)) continue;
         StringConvertCRAndLFToSpaces(message);
         std::string text = message;
         for (const char* element : {"SSN", "DDItem", "NameAddrFedId"}) MaskElements(text, element);

@@ -25,11 +25,13 @@
 #include "service/servicesguide.h"
 #include "service/servicestates.h"
 #include "service/validate.h"
+#include "updates/upgraderpagemsg.h"
 
 #include <algorithm>
 #include <array>
 #include <charconv>
 #include <set>
+#include <vector>
 
 namespace {
 
@@ -39,6 +41,7 @@ Log::Place Here(const char* function = "PSOnStatusChange", Log::Place caller = {
 }
 
 bool IsOff(std::int32_t status) { return status == ESG_FS_INACTIVE || status == ESG_FS_TERMINATED; }
+bool IsOn(std::int32_t status) { return status == ESG_FS_ACTIVE || status == ESG_FS_VERIFIED; }
 
 // --- the effects of a status change; each returns false if a write failed, and the caller rolls back
 
@@ -87,8 +90,7 @@ bool TaxServiceEnds() {
 }
 
 bool ApplyEffects(FSFeature feature, std::int32_t oldStatus, std::int32_t status, bool initialise) {
-    const bool wasOn = oldStatus == ESG_FS_ACTIVE || oldStatus == ESG_FS_VERIFIED;
-    if (feature == FeatureDD && IsOff(status) && wasOn) return DirectDepositEnds();
+    if (feature == FeatureDD && IsOff(status) && IsOn(oldStatus)) return DirectDepositEnds();
     if (feature == FeatureDD && status == ESG_FS_ACTIVE) return DirectDepositBegins(initialise);
     if (feature == FeatureTFP && status == ESG_FS_ACTIVE) return TaxServiceBegins(initialise);
     // An application that is turned down leaves direct deposit as it was.
@@ -97,17 +99,30 @@ bool ApplyEffects(FSFeature feature, std::int32_t oldStatus, std::int32_t status
     return PayrollItemAssignPSIDs(false, true) && EmployeeAssignPSIDs(false, true);
 }
 
+// Another user may have changed what the record held when it was cached.
+void ForgetCachedStatuses() {
+    ESGService::ResetServicesCache();
+    EmptyFeatureCaches();
+}
+
+enum class Source : std::uint8_t { Host, Service };
+
+// An application that is reported late, by an old page for instance, must not undo what has followed it.
+bool IsOutdated(Source source, FSFeature feature, std::int32_t oldStatus, std::int32_t newStatus) {
+    return source == Source::Service && feature == FeatureDD && newStatus == ESG_FS_APPLIED_FOR && IsOn(oldStatus);
+}
+
 // The status and its effects share a transaction: a status stored without them would count as unchanged on a retry.
-bool StoreStatus(FSFeature feature, std::int32_t newStatus, bool initialise) {
+bool StoreStatus(Source source, FSFeature feature, std::int32_t newStatus, bool initialise) {
     const Util::TString code = GetCodeFromFeature(feature);
     if (code.IsEmpty()) return false;
     RollbackOnExit transaction;
     const ReadWatch reads;
-    // The effects depend on the stored status, which another user may have changed since it was cached.
-    ESGService::ResetServicesCache();
-    EmptyFeatureCaches();
+    ForgetCachedStatuses();
     const std::int32_t oldStatus = GetFeatureActivationStatus(feature);
     if (!Log::Check(transaction && !reads.Failed(), "FALSE", Here())) return false;
+    if (IsOutdated(source, feature, oldStatus, newStatus)) return true;
+    const std::int32_t oldSubtype = AgreementSubtype();
     if (feature == FeatureCLOUD2) CrewlaneHelper::TrackFeatureStatusChange(oldStatus, newStatus);
 
     const auto store = [&](ClassicPayrollService& record) { return SetFeature(record, code.c_str(), newStatus); };
@@ -115,6 +130,7 @@ bool StoreStatus(FSFeature feature, std::int32_t newStatus, bool initialise) {
     const bool changed = newStatus != oldStatus;
     if (changed && !ApplyEffects(feature, oldStatus, newStatus, initialise)) return false;
     if (!Log::Check(!reads.Failed() && transaction.Commit(), "FALSE", Here())) return false;
+    FollowPlanChange(oldSubtype);
 
     // The message is shown after the commit, so that other users do not wait for it to be closed.
     if (changed && initialise && feature == FeatureTFP && newStatus == ESG_FS_ACTIVE) {
@@ -124,7 +140,7 @@ bool StoreStatus(FSFeature feature, std::int32_t newStatus, bool initialise) {
     return true;
 }
 
-// --- the result of a sign-up
+// --- the result of a page
 
 // Copies a text into a field of the service record. Returns false if it does not fit.
 template <std::size_t size>
@@ -139,27 +155,73 @@ bool ReadSubtype(std::string_view text, std::int32_t& subtype) {
     return error == std::errc() && end == text.data() + text.size() && subtype >= 0 && subtype <= highest;
 }
 
-bool StoreSubscription(const CArguments& arguments) {
-    const Util::TString subtypeText = arguments.GetString("Subtype");
+// Each part is optional.
+struct Subscription {
     char userId[32] = {};
     char key[20] = {};
     std::int32_t subtype = -1;
-    const bool fits =
-        CopyWhole(userId, arguments.GetString("PSID")) && CopyWhole(key, arguments.GetString("ServiceKey")) &&
-        (subtypeText.IsEmpty() || ReadSubtype(subtypeText, subtype));
-    if (!fits) {
+
+    bool Read(const CArguments& arguments) {
+        const Util::TString subtypeText = arguments.GetString("Subtype");
+        if (CopyWhole(userId, arguments.GetString("PSID")) && CopyWhole(key, arguments.GetString("ServiceKey")) &&
+            (subtypeText.IsEmpty() || ReadSubtype(subtypeText, subtype))) {
+            return true;
+        }
         Log::Error("The payroll service returned a user ID, service key or subtype that is not valid.");
         return false;
     }
-    if (!*userId && !*key && subtype < 0) return true;
-    const auto store = [&](ClassicPayrollService& record) {
-        const bool set =
-            (!*userId || record.SetEsWendraUserID(userId) == 0) && (!*key || record.SetEsServiceKey(key) == 0) &&
-            (subtype < 0 || record.SetEsAgreementSubType(subtype) == 0);
-        return set ? 0 : E_FAIL;
-    };
-    RollbackOnExit transaction; // a new subtype can reset the sync token
-    return transaction && ChangeServiceRecord(store) && transaction.Commit();
+    bool Store() {
+        if (!*userId && !*key && subtype < 0) return true;
+        return ChangeServiceRecord([this](ClassicPayrollService& record) {
+            const bool set =
+                (!*userId || record.SetEsWendraUserID(userId) == 0) && (!*key || record.SetEsServiceKey(key) == 0) &&
+                (subtype < 0 || record.SetEsAgreementSubType(subtype) == 0);
+            return set ? 0 : E_FAIL;
+        });
+    }
+};
+
+struct NewStatus {
+    FSFeature feature = FeatureNone;
+    std::int32_t status = 0;
+
+    bool EndsTaxService() const { return feature == FeatureTFP && IsOff(status); }
+};
+
+// Leaves out features and statuses that this version does not know.
+std::vector<NewStatus> NewStatusesIn(const CArguments& arguments) {
+    constexpr std::string_view prefix = "FeatureStatus";
+    std::vector<NewStatus> found;
+    Util::TString name, value;
+    for (std::int32_t i = 0; arguments.GetArgument(i, &name, &value); ++i) {
+        const std::string_view nameText = name;
+        if (!nameText.starts_with(prefix) || nameText == prefix) continue;
+        const NewStatus one{GetFeatureFromCode(nameText.substr(prefix.size())), GetFeatureStatusFromText(value)};
+        if (one.feature != FeatureNone && one.status >= 0) found.push_back(one);
+    }
+    return found;
+}
+
+bool KeepsDirectDeposit(const std::vector<NewStatus>& statuses) {
+    const auto deposit = std::ranges::find(statuses, FeatureDD, &NewStatus::feature);
+    return !IsOff(deposit == statuses.end() ? GetFeatureActivationStatus(FeatureDD) : deposit->status);
+}
+
+// The end of the tax service comes first, because it can empty the record.
+bool StoreResult(Subscription& subscription, const std::vector<NewStatus>& statuses) {
+    const auto store = [](const NewStatus& one) { return ChangeFeatureStatus(one.feature, one.status); };
+    RollbackOnExit transaction;
+    if (!transaction) return false;
+    const ReadWatch reads;
+    ForgetCachedStatuses();
+    const auto end = std::ranges::find_if(statuses, &NewStatus::EndsTaxService);
+    if (end != statuses.end()) {
+        const bool endsAlone = TaxServiceIsActive() && KeepsDirectDeposit(statuses);
+        if (reads.Failed() || !(endsAlone ? EndTaxServiceAlone(end->status) : store(*end))) return false;
+    }
+    return subscription.Store() &&
+           std::ranges::all_of(statuses, [&](const NewStatus& one) { return one.EndsTaxService() || store(one); }) &&
+           transaction.Commit();
 }
 
 // --- features that have been available
@@ -182,49 +244,62 @@ UsageFlags WithFeatures(const unsigned char (&stored)[usageFlagBytes], const std
     return flags;
 }
 
-void SetHasFeaturesBeenAvailable(const std::set<Util::TString>& available) {
+bool SetHasFeaturesBeenAvailable(const std::set<Util::TString>& available) {
     const ClassicPayrollService* known = CachedClassicServiceRecord();
-    if (!known) return;
+    if (!known) return true;
     const auto& flags = known->GetEsFeatureUsageFlag();
-    if (std::ranges::equal(WithFeatures(flags, available), flags)) return;
+    if (std::ranges::equal(WithFeatures(flags, available), flags)) return true;
     const auto set = [&](ClassicPayrollService& record) {
         unsigned char now[usageFlagBytes];
         std::ranges::copy(WithFeatures(record.GetEsFeatureUsageFlag(), available), now);
         return record.SetEsFeatureUsageFlag(now);
     };
-    if (!ChangeServiceRecord(set)) Log::CheckFailed("false", Here("SetHasFeaturesBeenAvailable"));
+    return Log::Check(ChangeServiceRecord(set), "false", Here("SetHasFeaturesBeenAvailable"));
 }
 
 } // namespace
 
 void PSOnStatusChange(FSFeature feature, std::int32_t newStatus, std::uint8_t initialise) {
-    StoreStatus(feature, newStatus, initialise != 0);
+    StoreStatus(Source::Host, feature, newStatus, initialise != 0);
 }
 
-bool ChangeFeatureStatus(FSFeature feature, std::int32_t newStatus) { return StoreStatus(feature, newStatus, false); }
+bool ChangeFeatureStatus(FSFeature feature, std::int32_t newStatus) {
+    return StoreStatus(Source::Service, feature, newStatus, false);
+}
+
+bool EndTaxServiceAlone(std::int32_t status) {
+    constexpr FSFeature uploads[] = {FeatureDD, FeatureUSAGERPT, FeatureCLOUD2};
+    const auto end = [status](ClassicPayrollService& record) { return SetFeature(record, "TFP", status); };
+    if (!ChangeServiceRecord(end)) return false;
+    const ReadWatch reads;
+    const bool uploadsGoOn = std::ranges::any_of(uploads, [](FSFeature one) { return IsFeatureActivated(one); });
+    if (reads.Failed()) return false;
+    return uploadsGoOn ||
+           (ResetTokenAndServerNextIDs() && MarkPayrollServiceItems(GetSystemDate(), /*clearAllItems=*/true));
+}
 
 std::int32_t ProcessSignupRespArgumentsV2(const CArguments& arguments) {
-    constexpr std::string_view prefix = "FeatureStatus";
-    if (!StoreSubscription(arguments)) return E_FAIL;
-    Util::TString name, value;
-    for (std::int32_t i = 0; arguments.GetArgument(i, &name, &value); ++i) {
-        const std::string_view nameText = name;
-        if (!nameText.starts_with(prefix) || nameText == prefix) continue;
-        const FSFeature feature = GetFeatureFromCode(nameText.substr(prefix.size()));
-        const std::int32_t status = GetFeatureStatusFromText(value);
-        if (feature == FeatureNone || status < 0) continue;
-        if (!ChangeFeatureStatus(feature, status)) return E_FAIL;
-        if (feature == FeatureDD4V) CDirectDepositConstrictorManager::GetInstance()->UpdateConstrictorStatus();
-    }
+    Subscription subscription;
+    if (!subscription.Read(arguments)) return E_FAIL;
+    const std::vector<NewStatus> statuses = NewStatusesIn(arguments);
+    const std::int32_t oldSubtype = AgreementSubtype();
+    if (!StoreResult(subscription, statuses)) return E_FAIL;
+    if (std::ranges::count(statuses, FeatureDD4V, &NewStatus::feature) > 0)
+        CDirectDepositConstrictorManager::GetInstance()->UpdateConstrictorStatus();
+    FollowPlanChange(oldSubtype);
     return 0;
+}
+
+std::int32_t AgreementSubtype() {
+    const ClassicPayrollService* const record = CachedClassicServiceRecord();
+    return record ? record->GetEsAgreementSubType() : 0;
 }
 
 bool UpdateFeaturesBeenAvailable() {
     std::set<Util::TString> listed;
     const EmployeeManagement::ServiceLevel level(WhatClassicService());
     using EmployeeManagement::ServicesGuide;
-    if (ServicesGuide::GetESGRequestParamNames(level, RequestFeatureList, listed) != 0 || listed.empty()) return false;
+    if (ServicesGuide::GetESGRequestParamNames(level, RequestFeatureList, listed) != 0) return false;
     std::erase_if(listed, [](const Util::TString& code) { return !IsAvailableNow(code); });
-    SetHasFeaturesBeenAvailable(listed);
-    return true;
+    return SetHasFeaturesBeenAvailable(listed);
 }

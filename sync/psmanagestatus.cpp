@@ -108,9 +108,7 @@ PSStatErrCode CPayrollServiceManager::UpdateDirectDepositStatus(const OEDirectDe
         Log::Error("PS_ERROR: VX could not recognize the OFX direct deposit mode.\n");
         return Recorded(PSStatNotProcessed, reason);
     }
-    const bool alreadyFurther = mode == ESG_FS_APPLIED_FOR && DirectDepositIsActive();
-    if (!alreadyFurther && TakesStatuses(*this) && !ChangeFeatureStatus(FeatureDD, mode))
-        return Recorded(PSStatNotProcessed, reason);
+    if (TakesStatuses(*this) && !ChangeFeatureStatus(FeatureDD, mode)) return Recorded(PSStatNotProcessed, reason);
     if (mode == ESG_FS_TERMINATED) message += TerminationText(text::DirectDepositEnded, reason) + "\n\n";
     return Recorded(PSStatSuccess, reason);
 }

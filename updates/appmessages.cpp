@@ -3,7 +3,6 @@
 #include "foundation/companyfileid.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/folders.h"
-#include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
 #include "host/hostshell/application.h"
@@ -15,11 +14,13 @@
 #include "service/behaviours.h"
 #include "service/cloudbridge.h"
 #include "service/derozurirav.h"
+#include "service/featurestatuschange.h"
 #include "service/identityuserrole.h"
 #include "service/putils.h"
 #include "service/servicesguide.h"
 #include "service/validate.h"
-#include "updates/updatechannels.h"
+#include "updates/plansetup.h"
+#include "updates/upgraderpagemsg.h"
 
 // --- the payroll channels
 
@@ -34,32 +35,25 @@ Util::TString GetPayrollChannelsCheckINISectionName() { return "PayrollChannelBG
 Util::TString GetPayrollChannelsCheckINIDataId() { return "HasTurnedOnPayrollChannels"; }
 
 void SetPayrollChannelsForBGDownload() {
-    const auto switchOn = [](const Util::TString& channel) {
-        SetChannelDownloadState(channel.c_str(), true, true, false);
-    };
     const ReadWatch reads;
-    if (EmployeeManagement::SubscriptionDrivenBehaviors().CanReceiveOnlineUpdates()) {
-        switchOn(GetPayrollChannelName());
-        switchOn(GetVXFViewerChannelName());
-        switchOn(GetVXFFedChannelName());
-        if (IsStateFormsAvailable()) switchOn(GetVXFStateChannelName());
-    }
-    if (reads.Failed()) return; // the service level is not known, so the next opening tries again
-    _UtilWritePrivateProfileString(
-        GetPayrollChannelsCheckINISectionName().c_str(), GetPayrollChannelsCheckINIDataId().c_str(), "Y",
-        GetPayrollChannelsCheckFilename().c_str(), __FILE__, __LINE__);
+    const bool withStateForms = IsStateFormsAvailable();
+    const std::int32_t subtype = AgreementSubtype();
+    if (reads.Failed() || !SwitchPayrollChannelsOn(withStateForms) || SubtypeSetUp()) return;
+    SetSubtypeSetUp(subtype);
 }
 
 bool DelayedLaunchCheckPayrollSubAndDownloadChannels::HasCheckedChannelStatus() const {
-    const auto value = ReadSetting(
-        GetPayrollChannelsCheckFilename(), GetPayrollChannelsCheckINISectionName(), GetPayrollChannelsCheckINIDataId());
-    return value && value->starts_with('Y');
+    return SubtypeSetUp() && AreChannelsSwitchedOn();
 }
 
 std::int32_t DelayedLaunchCheckPayrollSubAndDownloadChannels::ProcessMsg() {
     DBMgr::IDBFileMgr* const file = DBMgr::DBManager::GetActiveFileMgr();
-    if (PayrollIsIntegrated() && file && file->IsUsable() && !HasCheckedChannelStatus())
-        SetPayrollChannelsForBGDownload();
+    if (!PayrollIsIntegrated() || !file || !file->IsUsable()) return 0;
+    const ReadWatch reads;
+    const std::int32_t subtype = AgreementSubtype();
+    if (reads.Failed()) return 0; // the next opening tries again
+    if (const std::int32_t last = SubtypeSetUp().value_or(subtype); last != subtype) FollowPlanChange(last);
+    else if (!HasCheckedChannelStatus()) SetPayrollChannelsForBGDownload();
     return 0;
 }
 

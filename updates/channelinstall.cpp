@@ -252,8 +252,7 @@ bool ImportProduct(const CProduct& product, Display& display, bool& taxTableInst
         }
     }
     DoVXFormsDiskInstall();
-    InstallNewEFileComponent();
-    return complete;
+    return InstallNewEFileComponent() >= 0 && complete;
 }
 
 } // namespace

@@ -16,7 +16,6 @@
 #include "updates/channelinstall.h"
 #include "updates/disksettings.h"
 #include "updates/installconfirmation.h"
-#include "updates/taxtableinstall.h"
 #include "updates/updatechannels.h"
 #include "updates/updatedialog.h"
 #include "updates/updatepayrollinfo.h"
@@ -211,7 +210,8 @@ void DiskUpdate::Forget() const {
 
 // --- the update by download
 
-// Returns false only if the channel cannot be reset; every other failure is shown as the update's result.
+// Returns false if the channel cannot be reset or the e-file component cannot be installed; every other failure is
+// shown as the update's result.
 bool DownloadAndInstall() {
     const std::string before = GetInstalledTaxTableText();
     if (const HRESULT reset = ResetPayrollChannel(); !SUCCEEDED(reset)) {
@@ -223,10 +223,9 @@ bool DownloadAndInstall() {
     const OnlineConnectionGuard connection;
     bool installed = false;
     if (validator.UpdatePayrollChannel(/*install=*/false, /*force=*/true, nullptr)) {
-        installed = InstallTaxTable(true);
-        if (!installed) validator.m_TTValidationStatus = TTSTAT_ERROR;
+        installed = InstallDownloadedTable(validator, true, false);
         DoVXFormsDiskInstall();
-        InstallNewEFileComponent();
+        if (InstallNewEFileComponent() < 0) return false;
     }
     ShowUpdateResult(validator, true);
     if (installed && GetInstalledTaxTableText() == before) VXInfoMsgO({HERE}, message::NothingNewOnDisk.number);

@@ -57,9 +57,10 @@ void FillConfirmation(FormWinTag* window, const CUpdateDataType& update, const C
     ObjSetText({window, object::DiskTable}, onDisk);
     ObjSetText({window, object::LastDate}, GetLastUpdateDiskDate());
     ObjSetText({window, object::DiskDate}, TruncateToBytes(update.date, fieldWidth));
-    if (!InstalledTaxTable() || onDisk >= installed) return;
+    if (!onDisk.empty() && (!InstalledTaxTable() || onDisk >= installed)) return;
     for (const std::int16_t label : {object::Newer, object::NewerEffect, object::NewerPaychecks, object::NewerAdvice})
         ObjHide({window, label});
+    if (onDisk.empty()) return;
     for (const std::int16_t label : {object::Older, object::OlderEffect, object::OlderPaychecks, object::OlderAdvice})
         ObjShow({window, label});
 }

@@ -4,8 +4,11 @@
 #include "host/entryeditor/tedit.h"
 #include "host/filingbridge/blobs.h"
 #include "host/hostbase/clocktime.h"
+#include "host/hostbase/notify.h"
+#include "host/hostbase/payloads.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/working.h"
+#include "host/small/statereset.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "resources/texts/mainworking.h"
@@ -13,6 +16,9 @@
 #include "updates/workflowxml.h"
 
 #include <charconv>
+#include <functional>
+#include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -62,21 +68,37 @@ std::vector<std::int32_t> BlobIds(std::string_view prefix) {
     return ids;
 }
 
-Util::TString SvcMsgListBlobIds(std::string_view prefix) {
-    std::string list;
-    for (const std::int32_t id : BlobIds(prefix)) list += (list.empty() ? "" : ",") + std::to_string(id);
-    return list;
-}
-
 bool SvcMsgPaystubBlobsExist(std::string_view prefix) {
     DQEWrapper query = QueryOfBlobs(prefix);
     query.SetExistsOnly();
     return query.DoQuery().Succeeded() && query.ResultExists();
 }
 
-void SvcMsgDeleteBlobsByPrefix(std::string_view prefix) {
-    const CommitOnExit batch;
-    for (const std::int32_t id : BlobIds(prefix)) SvcMsgDeletePaystubBlob(id);
+std::size_t HashOf(std::string_view message) { return std::hash<std::string_view>()(message); }
+
+// Returns nullopt if the message cannot be read.
+std::optional<std::size_t> HashOfMessage(std::int32_t paycheck) {
+    Util::TString message;
+    if (!SvcMsgReadPaystubBlob(paycheck, message)) return std::nullopt;
+    return HashOf(message);
+}
+
+// The messages that this process has collected from the open company: those of its last list, each as it was when it
+// was listed or last read.
+using CollectedMessages = std::map<std::int32_t, std::size_t>;
+std::optional<CollectedMessages> collected;
+
+class CollectionCloseHandler : public CNotify<CNotifyDataSystemClosed> {
+public:
+    void OnNotify(const CNotifyDataSystemClosed*) override { collected.reset(); }
+};
+const CollectionCloseHandler closeHandler;
+
+// Whether the message is still the collected one. Without a list every message counts as collected.
+bool IsCollected(std::int32_t paycheck) {
+    if (!collected) return true;
+    const auto known = collected->find(paycheck);
+    return known != collected->end() && HashOfMessage(paycheck) == known->second;
 }
 
 } // namespace
@@ -127,13 +149,36 @@ std::uint8_t SvcMsgRebuildPaystubs(FOTxlTag* list) {
 
 std::uint8_t SvcMsgIsPaystubToSend() { return SvcMsgPaystubBlobsExist(paystubPrefix); }
 
-Util::TString SvcMsgGetPaystubIDList() { return SvcMsgListBlobIds(paystubPrefix); }
+std::vector<std::int32_t> WaitingPaystubs() { return BlobIds(paystubPrefix); }
 
-std::uint8_t SvcMsgReadThisMessage(std::int32_t paycheck, Util::TString& message) {
+bool ReadWaitingPaystub(std::int32_t paycheck, Util::TString& message) {
     return SvcMsgReadPaystubBlob(paycheck, message);
 }
 
+Util::TString SvcMsgGetPaystubIDList() {
+    collected.emplace();
+    std::string list;
+    for (const std::int32_t id : WaitingPaystubs()) {
+        list += (list.empty() ? "" : ",") + std::to_string(id);
+        if (const std::optional<std::size_t> hash = HashOfMessage(id)) collected->emplace(id, *hash);
+    }
+    return list;
+}
+
+std::uint8_t SvcMsgReadThisMessage(std::int32_t paycheck, Util::TString& message) {
+    Util::TString text;
+    if (!SvcMsgReadPaystubBlob(paycheck, text)) return false;
+    if (collected && collected->contains(paycheck)) (*collected)[paycheck] = HashOf(text);
+    if (!text.IsEmpty()) message = text;
+    return true;
+}
+
 std::uint8_t SvcMsgDeleteAllPaystubIDList() {
-    SvcMsgDeleteBlobsByPrefix(paystubPrefix);
+    const CommitOnExit batch; // no other user may store a newer message between the comparison and the deletion
+    for (const std::int32_t id : WaitingPaystubs()) {
+        if (batch && IsCollected(id)) SvcMsgDeletePaystubBlob(id);
+    }
     return false;
 }
+
+const StateReset stateReset([] { collected.reset(); });

@@ -15,7 +15,6 @@
 #include "service/validate.h"
 #include "updates/updatesteps.h"
 
-#include <memory>
 #include <optional>
 
 namespace {
@@ -33,16 +32,16 @@ bool HasService(const ServiceList& services) {
     return false;
 }
 
-bool InstallTable(PayrollValidator& validator, bool silent, bool fromInstaller) {
-    const std::unique_ptr<VXPTaxComplianceInstaller> installer(VXPTaxComplianceFactory::GetComplianceInstaller());
-    return validator.InstallTaxTable(silent, fromInstaller, *installer);
-}
-
-void InstallDownloads(PayrollValidator& validator, bool fromInstaller) {
-    InstallTable(validator, false, fromInstaller);
+// Returns false if the e-file component could not be installed. The validator keeps the other outcomes.
+bool InstallDownloads(PayrollValidator& validator, bool fromInstaller) {
+    InstallDownloadedTable(validator, false, fromInstaller);
     if (IsFeatureAvailable(FeatureBFF) && HasNewVXFormsUpdate(IsStateFormsAvailable(), FormsOfDownload))
         validator.DoVXFormsUpdate();
-    InstallNewEFileComponent();
+    const std::int32_t result = InstallNewEFileComponent();
+    if (result >= 0) return true;
+    validator.m_ChannelErrorCode = result;
+    validator.m_ChannelStatus = CHANSTAT_ERROR;
+    return false;
 }
 
 // A plan with usage reporting needs the day on which it began; without one, every opening of the company runs an
@@ -82,7 +81,7 @@ std::uint8_t UpdatePayrollInfo(std::uint8_t install, std::uint8_t force, std::ui
         list.SetAction(0);
         upToDate = validator.UpdatePayrollChannel(install, force, &list);
         if (upToDate) {
-            InstallDownloads(validator, fromInstaller);
+            upToDate = InstallDownloads(validator, fromInstaller);
             StartUsageReportingIfNew();
         }
         if (AllowPayrollUpdateMessageTweak()) validator.TestingPayrollUpdateMessages();
@@ -109,7 +108,7 @@ std::uint8_t UpdatePayrollInfoLundaDisk() {
 std::uint8_t UpdateTaxTableOnly(std::uint8_t silent) {
     if (!silent && !UserMayUpdate()) return false;
     VexleyValidator validator;
-    const bool installed = InstallTable(validator, silent, silent);
+    const bool installed = InstallDownloadedTable(validator, silent, silent);
     if (!silent) ShowUpdateResult(validator, false);
     CUpdatePayrollCalled().NotifyAll();
     return installed;

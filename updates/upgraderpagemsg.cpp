@@ -1,20 +1,19 @@
 #include "updates/upgraderpagemsg.h"
 
-#include "host/corekit/inifile.h"
+#include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/waiting.h"
 #include "host/storehost/failedreads.h"
 #include "host/windows/results.h"
 #include "rules/workerscompmanager.h"
-#include "service/behaviours.h"
 #include "service/constrictor.h"
 #include "service/featurestatuschange.h"
 #include "service/reminders.h"
 #include "service/servicesguide.h"
-#include "updates/appmessages.h"
-#include "updates/updatechannels.h"
+#include "updates/plansetup.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -26,37 +25,32 @@ constexpr std::int32_t highestSubtype = 3;
 
 OpenUpgraderPageAppMsg* pending = nullptr;
 
-void SwitchFormsChannelsOn(std::int32_t subtype) {
-    if (subtype < federalFormsSubtype || subtype > highestSubtype) return;
-    const auto switchOn = [](const Util::TString& name) { SetChannelDownloadState(name.c_str(), true, true, false); };
-    if (SubscriptionDrivenBehaviors().CanReceiveOnlineUpdates()) {
-        switchOn(GetVXFViewerChannelName());
-        switchOn(GetVXFFedChannelName());
-        if (subtype > federalFormsSubtype) switchOn(GetVXFStateChannelName());
-    }
-    _UtilWritePrivateProfileString(
-        GetPayrollChannelsCheckINISectionName().c_str(), GetPayrollChannelsCheckINIDataId().c_str(), "Y",
-        GetPayrollChannelsCheckFilename().c_str(), __FILE__, __LINE__);
+bool SwitchChannelsOn(std::int32_t subtype) {
+    const bool hasChannels = subtype >= federalFormsSubtype && subtype <= highestSubtype;
+    return !hasChannels || SwitchPayrollChannelsOn(/*withStateForms=*/subtype > federalFormsSubtype);
 }
 
-// Returns false after a failed read: the defaults would replace the settings of a company that has used the feature.
-bool BringsWorkersCompForTheFirstTime(FSService service, std::int32_t oldSubtype, std::int32_t newSubtype) {
-    const ReadWatch reads;
+// A plan that the company had from the start was never recorded as having been available, so its use counts too.
+bool BringsWorkersCompForTheFirstTime(const WorkersCompManager& manager, FSService service, std::int32_t oldSubtype,
+                                      std::int32_t newSubtype) {
     const ServiceType type = ServiceLevel(service).GetType();
     return ServicesGuide::IsFeatureIncluded(ServiceLevel(type, newSubtype), FeatureWC) &&
            !ServicesGuide::IsFeatureIncluded(ServiceLevel(type, oldSubtype), FeatureWC) &&
-           !HasFeatureBeenAvailable(FeatureWC) && !reads.Failed();
+           !HasFeatureBeenAvailable(FeatureWC) && !manager.WorkersCompHasEverBeenOn();
 }
 
-void IntroduceWorkersComp(WorkersCompManager& manager) {
-    if (FAILED(manager.SetTracking(false)) || FAILED(manager.SetExcludeOvertimePremium(true)))
+bool IntroduceWorkersComp(WorkersCompManager& manager) {
+    if (FAILED(manager.SetTracking(false)) || FAILED(manager.SetExcludeOvertimePremium(true))) {
         Log::Error("The first settings of workers compensation could not be stored");
+        return false;
+    }
     manager.Initialize();
     try {
         PostWorkersCompPromoReminder();
     } catch (const _com_error& error) {
         Log::Error("The alert about workers compensation could not be posted: %s", error.ErrorMessage());
     }
+    return true;
 }
 
 } // namespace
@@ -87,12 +81,26 @@ OpenUpgraderPageAppMsg* PostOpenUpgraderPageAppMsg(FSService service, std::int32
     return pending;
 }
 
+void FollowPlanChange(std::int32_t oldSubtype) {
+    const std::int32_t subtype = AgreementSubtype();
+    if (subtype == oldSubtype) return;
+    const CPayrollDynPrefs* const preferences = GetPPayrollDynPrefs();
+    PostOpenUpgraderPageAppMsg(WhatClassicService(), oldSubtype, subtype, preferences && preferences->GetPAYSUP() != 0);
+}
+
 void SetUpChannelsForServiceChange(const OpenUpgraderPageAppMsg& message, std::int32_t oldSubtype,
                                    std::int32_t newSubtype) {
     const WaitCursor waiting;
-    SwitchFormsChannelsOn(newSubtype);
+    const ReadWatch reads;
+    // After a set-up that failed, the next one begins with the plan that the company had before.
+    const std::optional<std::int32_t> lastSubtype = SubtypeSetUp();
+    if (!lastSubtype) SetSubtypeSetUp(oldSubtype);
+    bool complete = SwitchChannelsOn(newSubtype);
     WorkersCompManager& workersComp = *WorkersCompManager::GetInstance();
-    if (BringsWorkersCompForTheFirstTime(message.service, oldSubtype, newSubtype)) IntroduceWorkersComp(workersComp);
+    const bool isFirst =
+        BringsWorkersCompForTheFirstTime(workersComp, message.service, lastSubtype.value_or(oldSubtype), newSubtype);
+    // The defaults would replace the settings of a company that has used the feature.
+    if (isFirst && !reads.Failed()) complete = IntroduceWorkersComp(workersComp) && complete;
     workersComp.UpdateConstrictorStatus();
-    UpdateFeaturesBeenAvailable();
+    if (complete && !reads.Failed() && UpdateFeaturesBeenAvailable() && !reads.Failed()) SetSubtypeSetUp(newSubtype);
 }

@@ -25,6 +25,7 @@ bool EnableSrkViaSoapRequest::CanMakeSOAPCall(const Util::TString& entryName) co
 }
 
 bool EnableSrkViaSoapRequest::AutoEnableSrkRequest(Util::TString entryName) {
+    FinishAutoEnabling(); // an update may have brought the status
     if (!CanMakeSOAPCall(entryName)) return false;
     constexpr char action[] = "AUTOENABLESRK";
     const auto stop = [&](const char* reason, const Util::TString& code = {}) {

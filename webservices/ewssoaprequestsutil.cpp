@@ -8,6 +8,7 @@
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/transactionguards.h"
 #include "host/windows/machine.h"
+#include "service/crewlanehelper.h"
 #include "service/featurestatuschange.h"
 #include "service/payrollstatus.h"
 #include "service/putils.h"
@@ -65,15 +66,11 @@ Util::TString UpdateValue(SoapRequestHandler& reply, const std::string& path) {
     return reply.GetValue("//S:Envelope/S:Body/ns2:Update_AccountResponse/UpdateAccountResponse/" + path);
 }
 
-void RecordAutoEnabling() {
-    RollbackOnExit transaction;
-    const auto store = [](const char* name, const Util::TString& value) {
-        return DBPreferences::SetCompanyDBPreference(name, value).Succeeded();
-    };
-    const bool stored =
-        transaction && store("CREWLANEAUTOENABLEDSTAMP", DateToString(GetSystemDate(), FourDigitYear)) &&
-        store("CREWLANEAUTOENABLED", "TRUE") && transaction.Commit();
-    if (!stored) Log::Error("AutoEnableSrkRequest: The date of the automatic enabling could not be stored.");
+constexpr char dayAdded[] = "CREWLANEAUTOENABLEDSTAMP";
+
+void StorePreference(const char* name, const Util::TString& value) {
+    if (!DBPreferences::SetCompanyDBPreference(name, value).Succeeded())
+        Log::Error("AutoEnableSrkRequest: The automatic enabling could not be recorded.");
 }
 
 } // namespace
@@ -166,10 +163,17 @@ bool EWSSoapRequestsUtil::AddSRKServiceAndSyncWithDT() {
         return false;
     }
     Log::Trace("AutoEnableSrkRequest: Added SRK Service");
-    // Once the enabling is recorded it never runs again, so statuses that were not stored could not be fetched again.
     if (!SyncAddServiceSrkCloudV2Status(addition)) return false;
-    RecordAutoEnabling();
+    StorePreference(dayAdded, DateToString(GetSystemDate(), FourDigitYear));
+    FinishAutoEnabling();
     return true;
+}
+
+void EWSSoapRequestsUtil::FinishAutoEnabling() {
+    std::string day;
+    const bool wasAdded = DBPreferences::GetCompanyDBPreference(dayAdded, day).Succeeded() && !day.empty();
+    if (wasAdded && IsFeatureAvailable(FeatureSRK2) && !CrewlaneHelper::IsCompanyAutoEnabledForSRK())
+        StorePreference("CREWLANEAUTOENABLED", "TRUE");
 }
 
 bool EWSSoapRequestsUtil::SyncAddServiceSrkCloudV2Status(SoapRequestHandler& reply) {
@@ -183,5 +187,7 @@ bool EWSSoapRequestsUtil::SyncSrkCloudV2Status(const Util::TString& srkStatus, c
     statuses.PutString("FeatureStatusSRK2", srkStatus);
     statuses.PutString("FeatureStatusCloud2", cloudStatus);
     RollbackOnExit transaction; // paystubs online need the cloud upload
-    return transaction && ProcessSignupRespArgumentsV2(statuses) == S_OK && transaction.Commit();
+    if (!transaction || ProcessSignupRespArgumentsV2(statuses) != S_OK || !transaction.Commit()) return false;
+    FinishAutoEnabling();
+    return true;
 }

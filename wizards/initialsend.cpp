@@ -170,16 +170,30 @@ bool CheckNoPaychecksWait() {
     return false;
 }
 
-bool SignUpUploadIsUnconfirmed() {
+namespace {
+
+bool UploadIsUnconfirmed() {
     const CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
     if (!TaxServiceIsActive() || !prefs.GetWendraSendFullPaycheckMods() || prefs.GetPSOnlineActiveDate().IsValid())
         return false;
     // A repetition must neither move the start of the service nor carry paychecks that the service is to pay.
     if (DateToQuarter(GetOnTaxServiceDate()) < DateToQuarter(GetSystemDate()) || UnpaidPaychecksWait()) return false;
     // A backup from before the sign-up looks unconfirmed too, but the update brings the payroll that has followed.
-    if (ServiceHasWithdrawnTaxes()) return false;
+    return !ServiceHasWithdrawnTaxes();
+}
+
+} // namespace
+
+bool SignUpUploadIsUnconfirmed() {
+    if (!UploadIsUnconfirmed()) return false;
     const std::optional<applyWizardData> answers = SignUpRecord::Resume();
     return answers && answers->hasService;
+}
+
+bool CheckServiceCanStart(bool uploadIsUnconfirmed) {
+    if (!TaxServiceIsActive() || uploadIsUnconfirmed) return true;
+    WarnMsgO({HERE}, text::TaxServiceHasStarted);
+    return false;
 }
 
 InitialPSDataResultType UploadInitialData(bool earlySignup, bool fileThisQuarter, DateType32 initialDate) {
@@ -206,6 +220,7 @@ InitialPSDataResultType SendInitialPSData(bool earlySignup, bool fileThisQuarter
     if (!lock.LockFeature(nullptr, true)) return InitialDataNotSent;
     const bool taxPending = TaxServiceIsPending();
     if (!CheckNoPaychecksWait()) return InitialDataPaychecksWait;
+    if (!CheckServiceCanStart(UploadIsUnconfirmed())) return InitialDataNotSent;
     if (const bool isRecent = IsRecent(initialDate, today); !isRecent || !(earlySignup || fileThisQuarter)) {
         WarnMsgO({HERE}, isRecent ? text::ChooseStartQuarter : text::StartDateNotRecent);
         return InitialDataBadStart;

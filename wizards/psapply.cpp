@@ -213,6 +213,8 @@ void CWizApply::CarryOutNextAction(PSApplyNextAction* callersAction) {
     } else if (m_nextAction == NextDiskService) {
         UpdatePayrollInfoLundaDisk();
         CNotifyPayrollSvcStatusChange().NotifyAll();
+    } else if (callersAction) {
+        *callersAction = m_nextAction;
     }
 }
 

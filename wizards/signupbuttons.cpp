@@ -19,7 +19,6 @@
 #include "service/psdates.h"
 #include "service/psdebug.h"
 #include "service/psids.h"
-#include "service/psmark.h"
 #include "service/psrecords.h"
 #include "service/servicerecordchange.h"
 #include "service/servicestates.h"
@@ -31,8 +30,6 @@
 #include "wizards/pdfforms.h"
 #include "wizards/signuphelpers.h"
 #include "wizards/wizapply.h"
-
-#include <algorithm>
 
 using namespace form::SignUp;
 using namespace SignUp;
@@ -62,22 +59,13 @@ private:
     std::int32_t m_deposit = GetFeatureActivationStatus(FeatureDD);
 };
 
-// The company keeps its plan, and the service IDs if it goes on with direct deposit or another upload. Ending the tax
-// service through ChangeFeatureStatus would empty the whole service record.
-bool EndTaxService() {
-    constexpr FSFeature uploads[] = {FeatureDD, FeatureUSAGERPT, FeatureCLOUD2};
-    const auto end = [](ClassicPayrollService& record) { return SetFeature(record, "TFP", ESG_FS_INACTIVE); };
-    if (!ChangeServiceRecord(end)) return false;
-    return std::ranges::any_of(uploads, [](FSFeature one) { return IsFeatureActivated(one); }) ||
-           (ResetTokenAndServerNextIDs() && MarkPayrollServiceItems(GetSystemDate(), /*clearAllItems=*/true));
-}
-
 // Ends each of the two services that has one of these statuses: all or nothing.
 bool EndServices(PSServiceStatus statuses) {
     RollbackOnExit transaction;
     return transaction &&
            (!PSTestServiceStatus(PSDirectDeposit, statuses) || ChangeFeatureStatus(FeatureDD, ESG_FS_INACTIVE)) &&
-           (!PSTestServiceStatus(PSTaxService, statuses) || EndTaxService()) && transaction.Commit();
+           (!PSTestServiceStatus(PSTaxService, statuses) || EndTaxServiceAlone(ESG_FS_INACTIVE)) &&
+           transaction.Commit();
 }
 
 } // namespace
@@ -181,7 +169,7 @@ void CWizApply::SendEnrollment() {
 }
 
 void CWizApply::SendPayrollData() {
-    if (!CheckNoPaychecksWait()) return;
+    if (!CheckNoPaychecksWait() || !CheckServiceCanStart(SignUpUploadIsUnconfirmed())) return;
     const DateType32 today = GetSystemDate();
     const std::int32_t age = DateMinusDate(today, GetToday());
     const auto checkAgain = [this] {
@@ -214,8 +202,10 @@ void CWizApply::SendPayrollData() {
 // next attempt. Nobody else uses the file, so the transaction may stay open during the exchange.
 bool CWizApply::DownloadEverything() {
     RollbackOnExit transaction;
-    if (!CheckSaved(transaction && SetDefaultServerIDs(true) && SetStartupPayItem(0) && CreatePayrollServiceVendor()))
+    if (!CheckSaved(static_cast<bool>(transaction)) || !StoreServiceUserID(m_recoveryID) ||
+        !CheckSaved(SetDefaultServerIDs(true) && SetStartupPayItem(0) && CreatePayrollServiceVendor())) {
         return false;
+    }
     if (!PSSendUpdateRequestOnly(false, true, true)) {
         Log::Error("PS_ERROR: Recovery update request was not sent successfully.\n");
         return false;
@@ -229,7 +219,7 @@ bool CWizApply::DownloadEverything() {
 }
 
 void CWizApply::Recover() {
-    if (!*m_recoveryID || !StoreServiceUserID(m_recoveryID)) return;
+    if (!*m_recoveryID) return;
     const OnlineConnectionGuard connection;
     const bool recovered = [&] {
         const ScopedValue exchanging(m_exchanging, true);

@@ -4,6 +4,7 @@
 #include "host/dialogkit/table.h"
 #include "host/hostbase/codes.h"
 #include "host/storehost/transactionguards.h"
+#include "mapping/pscprefs.h"
 #include "resources/forms.h"
 #include "resources/texts/restrictions.h"
 #include "rules/editchecks.h"
@@ -41,6 +42,21 @@ bool IsSameBank(const CoPayAcct& a, const CoPayAcct& b) {
            std::strncmp(a.accountNumber, b.accountNumber, sizeof a.accountNumber) == 0;
 }
 
+// The service cannot do without a bank account.
+bool KeepStoredBank(const CoPayAcct& stored) {
+    if (!IsFilled(stored.accountNumber)) return Refuse(text::BankDetailsNeeded);
+    MessageContextContainer({HERE}).InfoMsgO(text::StoredBankStays);
+    return true;
+}
+
+void SetStreetAddress(PrefsTag& company, const applyWizardData& data) {
+    company.SetStrtAddr1(data.streetAddress.line1);
+    company.SetStrtAddr2(data.streetAddress.line2);
+    company.SetStrtCity(data.streetAddress.city);
+    company.SetStrtState(data.streetState);
+    company.SetStrtZip(data.streetZip);
+}
+
 bool StoreContact(const AContact& contact) {
     CPayrollDynPrefs& payroll = *GetPPayrollDynPrefs();
     RollbackOnExit transaction;
@@ -66,7 +82,9 @@ bool CheckPayrollBankInfo(const CoPayAcct& bank, FormMgrTag* form, std::int16_t 
         ShowHelp();
         return false;
     }
-    return IsValidBankNumberFormat(bank.accountNumber) || Refuse(text::EnterBankAccountNumber, {form, accountField});
+    const bool fits = strnlen(bank.accountNumber, sizeof bank.accountNumber) <= longestAccountNumber;
+    return (fits && IsValidBankNumberFormat(bank.accountNumber)) ||
+           Refuse(text::EnterBankAccountNumber, {form, accountField});
 }
 
 // --- the frame's checks
@@ -174,17 +192,13 @@ bool CWizApply::LeaveMailAddressPane() {
     company.SetMailState(data.mailState);
     company.SetMailZip(data.mailZip);
     company.SetStrtAddrEnabled(static_cast<std::uint8_t>(data.streetChoice));
+    // Its pane is left out, but later uploads take the street address from the preferences.
+    if (data.streetChoice == StreetSameAsMailing) SetStreetAddress(company, data);
     return WritePreferences();
 }
 
 bool CWizApply::LeaveStreetAddressPane() {
-    const applyWizardData& data = *m_applyData;
-    PrefsTag& company = *GetPreferences();
-    company.SetStrtAddr1(data.streetAddress.line1);
-    company.SetStrtAddr2(data.streetAddress.line2);
-    company.SetStrtCity(data.streetAddress.city);
-    company.SetStrtState(data.streetState);
-    company.SetStrtZip(data.streetZip);
+    SetStreetAddress(*GetPreferences(), *m_applyData);
     return WritePreferences();
 }
 
@@ -212,7 +226,9 @@ bool CWizApply::LeaveBankPane() {
     if (!CheckPayrollBankInfo(m_bank, m_form, BankName, RoutingNumber, AccountNumber)) return false;
     m_bankConfirmed = m_bankConfirmed || Ask(text::BankDetailsQuestion, DefaultNo);
     CPayrollDynPrefs& payroll = *GetPPayrollDynPrefs();
-    if (!m_bankConfirmed || IsSameBank(m_bank, payroll.GetServiceBankAccount())) return true;
+    const CoPayAcct stored = payroll.GetServiceBankAccount();
+    if (!m_bankConfirmed) return KeepStoredBank(stored);
+    if (IsSameBank(m_bank, stored)) return true;
     m_bankChanged = true;
     return CheckSaved(payroll.SetServiceBankAccount(m_bank));
 }

@@ -145,7 +145,8 @@ bool CWizApply::LeaveCheckupPane(std::int16_t pane, std::int16_t& next) {
     case CheckPane: return LeaveCheckPane(next);
     case StartPane: return LeaveStartPane(next);
     case DepositsPane:
-        if (!TaxServiceIsPending() && !SignUpUploadIsUnconfirmed()) next = DepositActivePane;
+        if (!TaxServiceIsPending() && !SignUpUploadIsUnconfirmed())
+            next = IsDepositOnly() || DirectDepositIsActive() ? DepositActivePane : WaitPane;
         return true;
     case AddressPane: return LeaveAddressPane(next);
     case EmployeeTaxesPane: return LeaveReviewPane(next);
@@ -225,7 +226,8 @@ bool CWizApply::RecordServiceKind() {
     };
     if (!CheckSaved(record()) || (isForBoth && !WritePreferences())) return false;
     m_nextAction = IsOfKind(CWendraAppNum::SERVICE_8) ? NextDiskService : NextGetUpdates;
-    if (m_nextAction == NextDiskService) PostOpenUpgraderPageAppMsg(m_service, oldSubtype, newSubtype, paySup);
+    if (newSubtype != oldSubtype || m_nextAction == NextDiskService)
+        PostOpenUpgraderPageAppMsg(m_service, oldSubtype, newSubtype, paySup);
     return true;
 }
 
@@ -269,6 +271,9 @@ void CWizApply::GoBackFrom(std::int16_t pane, std::int16_t& prev) {
         else if (!m_fileThisQuarter) prev = NextQuarterPane;
         break;
     case ListInUsePane: prev = m_paneOfError; break;
+    case WaitPane:
+        if (TaxServiceIsOff()) prev = DepositsPane;
+        break;
     case ReadyPane:
         if (PayrollStatus::IsNewPayrollSetupActive()) SetWizardTitle("Vexley Service Sign-up");
         break;

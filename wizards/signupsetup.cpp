@@ -72,7 +72,9 @@ void CWizApply::OnPaneCreated(FormMgrTag* form, std::int16_t pane) {
     case checkup::FutaPane: return ShowStoredFutaStatus();
     case RecoveredPane: return PrepareRecoveredPane(form);
     case ReadyPane: return PrepareReadyPane(form);
-    case DepositActivePane: CheckSaved(ChangeFeatureStatus(FeatureDD, ESG_FS_ACTIVE)); break;
+    case DepositActivePane:
+        if (IsDepositOnly()) CheckSaved(ChangeFeatureStatus(FeatureDD, ESG_FS_ACTIVE));
+        break;
     case PensionPane:
         if (TableTag* const table = ObjTable({form, PensionTable})) TableSetIcon(table, 0, checkMarkIcon);
         break;

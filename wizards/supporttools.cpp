@@ -8,10 +8,12 @@
 #include "host/storehost/transactionguards.h"
 #include "resources/texts/service.h"
 #include "rules/restrictiongate.h"
+#include "service/featurestatuschange.h"
 #include "service/psids.h"
 #include "service/servicerecordchange.h"
 #include "service/statusnotification.h"
 #include "service/validate.h"
+#include "updates/upgraderpagemsg.h"
 #include "wizards/psapply.h"
 #include "wizards/signuphelpers.h"
 
@@ -68,9 +70,13 @@ void EmergencyCancelPSApply(PayrollClearLevel level) {
     DumpPayrollServiceData("Emergency Cancellation Utility for Payroll Service, BEFORE CANCEL");
     PrTraceDebugLog(true, HERE, "Emergency cancellation started with the keys %s",
                     level == KeepEverSent ? "Ctrl+Shift+K" : "Ctrl+K");
+    const std::int32_t oldSubtype = AgreementSubtype();
     const bool cancelled = ConfirmCancellation() && CancelService(level);
     ESGService::ResetServicesCache(); // after a rollback too
     MessageContextContainer({HERE}).InfoMsgO(cancelled ? text::ServiceCancelled : text::NothingCancelled);
-    if (cancelled) CNotifyPayrollSvcStatusChange::SetIsUpdateFlag(true);
+    if (cancelled) {
+        CNotifyPayrollSvcStatusChange::SetIsUpdateFlag(true);
+        FollowPlanChange(oldSubtype);
+    }
     DumpPayrollServiceData("Emergency Cancellation Utility for Payroll Service, AFTER CANCEL");
 }

@@ -187,14 +187,23 @@ std::string UserIdFor(const std::string& folder, const std::string& employerId) 
     return Account::NewUserId(folder);
 }
 
+// A company keeps the plan that it has.
+std::string PlanFor(const PageWish& wish) {
+    constexpr char firstPlan[] = "1";
+    constexpr std::size_t maxDigits = 2;
+    const bool hasPlan = !wish.subtype.empty() && wish.subtype.size() <= maxDigits && wish.subtype != "0" &&
+                         std::ranges::all_of(wish.subtype, [](unsigned char c) { return std::isdigit(c); });
+    return hasPlan ? wish.subtype : firstPlan;
+}
+
 // Returns the pairs that give the company its subscription.
-std::string Subscribe(Account& account, const std::string& userId) {
+std::string Subscribe(Account& account, const std::string& userId, const PageWish& wish) {
     constexpr std::size_t keyDigits = 12;
     constexpr char serviceType[] = "4"; // the first character of a service key
     if (account.Detail(keyDetail).empty()) account.SetDetail(keyDetail, serviceType + RandomDigits(keyDigits));
     // A tax service whose status was never set would count as subscribed.
     if (account.GetMode(taxes.name).changed == 0) account.SetMode(taxes.name, OEModeNone);
-    return "PSID=" + userId + "&ServiceKey=" + account.Detail(keyDetail) + "&Subtype=1&";
+    return "PSID=" + userId + "&ServiceKey=" + account.Detail(keyDetail) + "&Subtype=" + PlanFor(wish) + "&";
 }
 
 } // namespace
@@ -224,7 +233,7 @@ std::string CarryOut(const std::string& folder, const PageWish& wish) {
     // A company that has left the service keeps its user ID, but not its key.
     const bool subscribes = wish.action == applyAction && (isNew || !wish.hasServiceKey);
     if (subscribes && !isNew) account.StartAnew();
-    const std::string subscription = subscribes ? Subscribe(account, userId) : "";
+    const std::string subscription = subscribes ? Subscribe(account, userId, wish) : "";
     const std::uint16_t mode = ModeAfter(account, *step);
     if (!HasReached(account, step->service, mode)) account.SetMode(step->service.name, mode);
     const std::string status = StatusOf(account, step->service);

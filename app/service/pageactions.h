@@ -9,6 +9,7 @@ struct PageWish {
     std::string action; // such as "ACTDD"
     std::string userId; // "" for a company that is not enrolled
     bool hasServiceKey = false;
+    std::string subtype;    // the company's plan; "" or "0" without one
     std::string employerId; // without its hyphen
     std::string legalName;
     std::string payDate; // "03/07/2025", or "" for all

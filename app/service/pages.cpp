@@ -50,6 +50,7 @@ PageWish WishOf(const CArguments& query, const CArguments& body) {
     PageWish wish;
     wish.action = query.GetString("DesiredAction").str();
     wish.hasServiceKey = query.GetString("ST") != "0";
+    wish.subtype = query.GetString("Subtype").str();
     wish.userId = body.GetString("PSID").str();
     wish.employerId = body.GetString("EIN").str();
     std::erase(wish.employerId, '-');

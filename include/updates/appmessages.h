@@ -6,7 +6,8 @@
 
 #include <cstdint>
 
-// Switches the background download of the payroll channels on, once for each company file. Posted after a file opens.
+// Switches the background download of the payroll channels on, once for each company file, and repeats what has failed
+// after a change of the plan. Posted after a file opens.
 class PAYROLL_API DelayedLaunchCheckPayrollSubAndDownloadChannels : public SequencedAppMsg {
 public:
     std::int32_t ProcessMsg() override;
@@ -48,5 +49,5 @@ PAYROLL_API Util::TString GetPayrollChannelsCheckFilename();
 PAYROLL_API Util::TString GetPayrollChannelsCheckINISectionName();
 PAYROLL_API Util::TString GetPayrollChannelsCheckINIDataId();
 
-// Switches the channels on if the company's service level gets online updates, and records the attempt either way.
+// Switches the channels on if the company's service level gets online updates, and records when all of them are on.
 PAYROLL_API void SetPayrollChannelsForBGDownload();

@@ -8,6 +8,7 @@
 #include "host/wagecalc/paycheckevent.h"
 
 #include <cstdint>
+#include <vector>
 
 class FOTxlTag;
 
@@ -24,6 +25,10 @@ PAYROLL_API std::uint8_t SvcMsgIsPaystubToSend();
 PAYROLL_API Util::TString SvcMsgGetPaystubIDList(); // "12,15,40"
 // Returns false if there is no message or it cannot be read. Then, and for an empty message, `message` is unchanged.
 PAYROLL_API std::uint8_t SvcMsgReadThisMessage(std::int32_t paycheck, Util::TString& message);
-// Also deletes a message that another user has stored since the others were read, so whoever collects them reads and
-// deletes them in one host transaction.
+// Leaves the messages that another user has stored since this process's last list, or has changed since it read them.
+// Without a list in this company it deletes all.
 PAYROLL_API std::uint8_t SvcMsgDeleteAllPaystubIDList();
+
+// For those who look at the messages without collecting them: these two have no effect on a later deletion.
+std::vector<std::int32_t> WaitingPaystubs();
+bool ReadWaitingPaystub(std::int32_t paycheck, Util::TString& message);

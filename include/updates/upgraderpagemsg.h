@@ -34,5 +34,9 @@ public:
 OpenUpgraderPageAppMsg* PostOpenUpgraderPageAppMsg(FSService service, std::int32_t oldSubtype, std::int32_t newSubtype,
                                                    bool paySup);
 
+// Posts the message if the company no longer has the subtype `oldSubtype`. Called after the commit of every change.
+void FollowPlanChange(std::int32_t oldSubtype);
+
+// What fails is repeated when the company is opened the next time.
 void SetUpChannelsForServiceChange(const OpenUpgraderPageAppMsg& message, std::int32_t oldSubtype,
                                    std::int32_t newSubtype);

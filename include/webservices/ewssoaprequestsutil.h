@@ -27,6 +27,9 @@ protected:
     // Repeats the contact data of the query's reply, so it sends nothing after a query that was refused.
     bool UpdateRealm(SoapRequestHandler& queryReply);
     bool AddSRKServiceAndSyncWithDT();
+    // Once the service that was added is active here, the automatic enabling is recorded and never runs again. Until
+    // then the provider may still be switching it on, and the next call asks again.
+    static void FinishAutoEnabling();
     // Stores both statuses in the service record, unless one is empty. Returns false if they cannot be stored.
     bool SyncSrkCloudV2Status(const Util::TString& srkStatus, const Util::TString& cloudStatus);
 

@@ -8,7 +8,7 @@
 #include <cstdint>
 
 enum InitialPSDataResultType : std::int32_t {
-    InitialDataNotSent = 0, // the payroll lock was refused, or the send failed while the services are active
+    InitialDataNotSent = 0, // the payroll lock was refused, the tax service has started, or the send failed
     InitialDataSent = 1,
     InitialDataBadStart = 2,      // the date is out of range, or no quarter was chosen
     InitialDataClockDiffers = 3,  // from the service's, by more than `initialDateTolerance`
@@ -24,6 +24,10 @@ PAYROLL_API InitialPSDataResultType SendInitialPSData(bool earlySignup, bool fil
 
 // Returns false, and tells the user, if paychecks must be sent before the first upload, which would leave them unpaid.
 bool CheckNoPaychecksWait();
+
+// Returns false, and tells the user, if the tax service is active: another first upload would move its start. One that
+// is unconfirmed is repeated.
+bool CheckServiceCanStart(bool uploadIsUnconfirmed);
 
 // Marks the data, sends it and fetches the payroll patches. The caller holds the payroll lock and has checked the date
 // and the waiting paychecks. Returns InitialDataSent, InitialDataNotSent or InitialDataClockDiffers; the marks stay if

@@ -30,7 +30,8 @@ inline constexpr FSService noServiceKind = -1;
 // Runs the wizard, and offers a backup if it has sent anything. A `standalone` wizard closes the other windows first
 // and makes the backup itself; otherwise the result 1 asks the caller to make it. `nextAction` may be null.
 PAYROLL_API std::uint8_t DoWendraApply(PSApplyType type, std::uint8_t standalone, PSApplyNextAction* nextAction);
-// If `*nextAction` is not NextNothing on entry, it receives the user's choice; otherwise the wizard carries that out.
+// If `*nextAction` is NextNothing on entry, the wizard itself gets the updates or the disk service that the user has
+// chosen. It receives every other choice.
 void OpenPayrollServiceWizard(PSApplyType type, std::uint8_t standalone, PSApplyNextAction* nextAction,
                               FSService service);
 PAYROLL_API std::uint8_t InPayrollServiceWizard();

@@ -39,7 +39,7 @@ const std::map<std::string, std::set<std::string>> mutualHeaders = {
     {"rules/latepayments.h", {"exchange"}},
     {"updates/updatechannels.h", {"exchange"}},
     {"updates/updatepayrollinfo.h", {"service", "exchange"}},
-    {"updates/upgraderpagemsg.h", {"mapping"}},
+    {"updates/upgraderpagemsg.h", {"service", "mapping"}},
     {"webservices/psppostprocesscontroller.h", {"exchange"}},
     {"webservices/riskengineservice.h", {"sync"}},
     {"wizards/applywizarddata.h", {"mapping"}},

@@ -211,6 +211,11 @@ TEST_F(Enrol, ACompanyThatHasLeftTheServiceGetsANewKeyAndPaysAgain) {
     EXPECT_THAT(Step({"pay"}, ""), HasSubstr("All is sent"));
 }
 
+TEST_F(Enrol, ACompanyKeepsThePlanThatItHas) {
+    EXPECT_THAT(Step({"enrol", "direct-deposit", "cafe"}), HasSubstr("is now APPLIED"));
+    EXPECT_THAT(Step({"status", "cafe"}, ""), ContainsRegex("level +4, subtype 3"));
+}
+
 TEST_F(Enrol, AfterAResetTheNextSignOnSetsThePin) {
     Step({"update"}, "");
     LocalService(state + "/service").SetPin("100200301", "forgotten");

@@ -402,6 +402,10 @@ TEST_F(Features, ThatHaveBeenAvailableAreRemembered) {
     EXPECT_TRUE(UpdateFeaturesBeenAvailable());
     EXPECT_TRUE(HasFeatureBeenAvailable(FeatureDD));
     Subscribe("8key", 3);
+    EXPECT_TRUE(UpdateFeaturesBeenAvailable()); // its level has none
+    Subscribe("4key", 3);
+    WriteCatalogue("[ServiceType4_3]\nFeatureList=DD,SF,WC\n[Feature_WC]\nType=offline\n");
+    Refuse(StoreOperation::Write, {.table = "raw"});
     EXPECT_FALSE(UpdateFeaturesBeenAvailable());
 }
 

@@ -1,7 +1,9 @@
 // The request for a page of the service, in both browsers, and what a page may hand back.
 #include "service/genericsubscription.h"
 
+#include "app/example/services.h"
 #include "host/commandhub/runner.h"
+#include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/hostshell/permissions.h"
@@ -14,6 +16,7 @@
 #include "service/cefbrowserhandle.h"
 #include "service/cloudbridge.h"
 #include "service/derozurirav.h"
+#include "service/featurestatuschange.h"
 #include "service/flexsubs.h"
 #include "service/putils.h"
 #include "service/viewdatabuffer.h"
@@ -177,6 +180,52 @@ TEST_P(PageRequest, IsRefusedWithoutShowingAPage) {
     SetLaunchApproval(ProgramFeature::PayrollSetup, false);
     EXPECT_EQ(Open(), SignupNotAllowed);
     EXPECT_TRUE(shown.empty());
+}
+
+// What a page hands back to a company with both services.
+class PageResult : public BakeryTest {
+public:
+    PageResult() {
+        example::GiveServices();
+        GetPPayrollDynPrefs()->SetWendraToken("77");
+    }
+    static bool Store(const std::string& pairs) { return ProcessSignupRespArgumentsV2(CArguments(pairs)) == 0; }
+    static std::string State() {
+        const ClassicPayrollService& record = *CachedClassicServiceRecord();
+        return record.GetEsServiceKey() + (' ' + std::to_string(record.GetEsAgreementSubType())) + ' ' +
+               GetFeatureStatusText(GetFeatureActivationStatus(FeatureTFP)).str() + ' ' +
+               GetFeatureStatusText(GetFeatureActivationStatus(FeatureDD)).str() + ' ' +
+               GetPPayrollDynPrefs()->GetWendraToken().str();
+    }
+};
+
+TEST_F(PageResult, OfATaxServiceThatEndsKeepsTheNewPlanAndDirectDeposit) {
+    EXPECT_TRUE(Store("ServiceKey=4NEW&Subtype=1&FeatureStatusDD=ACTIVE&FeatureStatusTFP=TERMINATED"));
+    EXPECT_EQ(State(), "4NEW 1 TERMINATED ACTIVE 77");
+}
+
+TEST_F(PageResult, OfAllServicesThatEndKeepsTheNewPlan) {
+    EXPECT_TRUE(Store("ServiceKey=4NEW&Subtype=1&FeatureStatusTFP=NO&FeatureStatusDD=NO"));
+    EXPECT_EQ(State(), "4NEW 1 NO NO ");
+}
+
+TEST_F(PageResult, IsStoredWholeOrNotAtAll) {
+    const std::string before = State();
+    std::int32_t failures = 0;
+    for (bool stored = false; !stored; ++failures) {
+        Refuse(StoreOperation::Write, {}, -1, lockHeldElsewhere, /*skip=*/failures);
+        stored = Store("ServiceKey=4NEW&Subtype=1&FeatureStatusDD=ACTIVE&FeatureStatusTFP=TERMINATED&"
+                       "FeatureStatusDD4V=ACTIVE");
+        ClearRefusals();
+        EXPECT_EQ(State(), stored ? "4NEW 1 TERMINATED ACTIVE 77" : before) << failures;
+    }
+    EXPECT_GT(failures, 3);
+}
+
+TEST_F(PageResult, AnOldApplicationDoesNotReplaceAnActiveService) {
+    const std::string before = State();
+    EXPECT_TRUE(Store("FeatureStatusDD=APPLIED"));
+    EXPECT_EQ(State(), before);
 }
 
 using AccountPages = ServicePagesTest;

@@ -84,8 +84,16 @@ TEST_F(DeferredMessages, TheChannelsWaitForPayrollAndAReadableServiceRecord) {
     ClearRefusals();
     EXPECT_EQ(Switch(), "");
 
+    // A company that is opened before it has a service.
     SetServiceKey(""); // no online updates
     EXPECT_EQ(ChannelsAtOpening(), "");
+    EXPECT_EQ(Switch(), "");
+    SetServiceKey("4KEY");
+    DeliveryService::GetScript().failures["SetCommitService"] = -1;
+    ChannelsAtOpening();
+    EXPECT_EQ(Switch(), "");
+    DeliveryService::GetScript().failures.clear();
+    EXPECT_EQ(ChannelsAtOpening(), " Payroll fviewer fedforms stateforms");
     EXPECT_EQ(Switch(), "Y");
 }
 

@@ -137,6 +137,34 @@ TEST_F(Disk, AnOlderOneIsShownAsOlderAndCanBeInstalled) {
     EXPECT_FALSE(shownAsOlder); // than no table at all
 }
 
+TEST_F(Disk, OneWithoutATaxTableIsNeitherOlderNorNewer) {
+    Describe(Description(Channel("HELP1[1].vxc", "_HELP1")));
+    PutPackage(channels.Sign({"Help1", "1", {{"Components\\help.htm", "help"}}}), "HELP1[1].vxc");
+    bool compared = true;
+    desk.OnForm(form::ConfirmInstall::Id, [&](FormDriver& form) {
+        compared = form.IsShown(form::ConfirmInstall::Older) || form.IsShown(form::ConfirmInstall::Newer);
+        form.Press(FormButton::Cancel);
+    });
+    Install();
+    EXPECT_FALSE(compared);
+}
+
+TEST_F(Disk, AnEFileComponentThatIsNotInstalledIsAFailure) {
+    const auto addBadPackage = [this] {
+        WriteFile("efile.package", "x");
+        DeliveryService::AddPending("C:\\efile.package", "efile");
+    };
+    addBadPackage();
+    EXPECT_EQ(Install(), Entries{failure});
+    EXPECT_FALSE(result);
+
+    SetDataSetting("Addresses", "UpdateHost", ("localhost:" + std::to_string(service.Port())).c_str());
+    channels.PublishNewestTaxTable();
+    addBadPackage();
+    EXPECT_FALSE(DoLundaDiskUpdateFromDld(false));
+    EXPECT_TRUE(desk.boxes.back().text.starts_with("The payroll update was not installed"));
+}
+
 TEST_F(Disk, AWrongDescriptionDoesNotPassAnOlderTableOffAsANewerOne) {
     constexpr char olderName[] = "OLDER[22449].vxc";
     PutPackage(channels.PayrollPackage(shipped - 1), olderName);
@@ -444,7 +472,7 @@ TEST_F(Disk, TheDownloadEntryNeverReportsAFailedInstallAsUpToDate) {
     GetInstallerScript() = {};
     EXPECT_TRUE(DoLundaDiskUpdateFromDld(false));
     EXPECT_EQ(TableVersion(), newer);
-    EXPECT_NE(desk.boxes.back().entry, nothingNew);
+    EXPECT_EQ(desk.boxes.back().entry, text::PayrollWasUpdated.entry);
     EXPECT_TRUE(DoLundaDiskUpdateFromDld(false));
     EXPECT_EQ(desk.boxes.back().entry, nothingNew);
 

@@ -236,6 +236,11 @@ TEST_F(Updates, InstallsAWaitingEFilePackageAndNewForms) {
     GetInstallerScript().formsResult = FormsInUse;
     desk.Answer(text::TaxFormsNotInstalled, "Close");
     EXPECT_TRUE(GetUpdates());
+
+    WriteFile("efile.package", "x");
+    DeliveryService::AddPending("C:\\efile.package", "efile");
+    desk.AnswerText("(error 15299)");
+    EXPECT_FALSE(GetUpdates());
 }
 
 } // namespace

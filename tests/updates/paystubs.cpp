@@ -178,6 +178,24 @@ TEST_F(Paystubs, TheStoreListsReadsAndDeletesOnlyPaystubMessages) {
     EXPECT_EQ(Number("SELECT count(*) FROM blob WHERE name LIKE 'SvcMsg%'"), 1);
 }
 
+TEST_F(Paystubs, OnlyTheCollectedMessagesAreDeleted) {
+    const auto store = [](std::int32_t paycheck, const std::string& text) {
+        BlobUnprotectedStorage::Save(
+            "SvcMsg_Paystub_" + std::to_string(paycheck), static_cast<std::int32_t>(text.size()), text.data());
+    };
+    for (const std::int32_t paycheck : {1, 2, 3}) store(paycheck, "old");
+    ASSERT_EQ(SvcMsgGetPaystubIDList(), "1,2,3");
+    store(2, "changed before it is read");
+    for (const std::int32_t paycheck : {1, 2, 3}) Stored(paycheck);
+    store(3, "changed since");
+    store(4, "new");
+    DumpPayrollSubscription(); // collects nothing
+    SvcMsgDeleteAllPaystubIDList();
+    EXPECT_EQ(SvcMsgGetPaystubIDList(), "3,4");
+    SvcMsgDeleteAllPaystubIDList();
+    EXPECT_EQ(SvcMsgGetPaystubIDList(), "");
+}
+
 TEST_F(Paystubs, RebuildingStoresTheCheckedRows) {
     const auto lineOf = [](std::int32_t record) {
         return static_cast<std::int32_t>(Open(record)->GetAccountLine().GetRecNum());

@@ -179,6 +179,23 @@ TEST_F(AutoEnabling, StatusesThatCannotBeStoredAreFetchedByTheNextCall) {
     EXPECT_TRUE(IsFeatureAvailable(FeatureSRK2));
 }
 
+TEST_F(AutoEnabling, IsCompleteOnlyWhenTheServiceIsActive) {
+    SetAccount(With(&AccountAtService::addedStatus, ""));
+    EXPECT_TRUE(AutoEnable());
+    EXPECT_EQ(NewOperations(), "Query Update Add ");
+    EXPECT_FALSE(CrewlaneHelper::IsCompanyAutoEnabledForSRK());
+
+    SetAccount(With(&AccountAtService::status, "Active"));
+    AutoEnable();
+    EXPECT_EQ(NewOperations(), "Query ");
+    EXPECT_TRUE(IsFeatureAvailable(FeatureSRK2));
+    EXPECT_TRUE(CrewlaneHelper::IsCompanyAutoEnabledForSRK());
+
+    SetFeatureStatus(FeatureSRK2, ESG_FS_TERMINATED); // by the company
+    EXPECT_FALSE(AutoEnable());
+    EXPECT_EQ(NewOperations(), "");
+}
+
 TEST_F(AutoEnabling, AnAuthorizationOfSeveralLinesIsNotSent) {
     CloudGate::User().header += "\r\nX-Other: 1";
     AutoEnable();

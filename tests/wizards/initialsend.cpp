@@ -128,6 +128,17 @@ TEST_F(FirstUpload, ActivatesTheCompanyAndOnlyTheNextPayrollIsWithdrawn) {
     EXPECT_EQ(Transactions(), before + 2); // the paycheck and the withdrawal of its taxes
 }
 
+TEST_F(FirstUpload, IsNotRepeatedOnceTheServiceHasStarted) {
+    EnrolNewCompany({8, 20, 2025}, {8, 15, 2025});
+    ASSERT_EQ(Upload(), InitialDataSent);
+    SetDay({10, 2, 2025});
+    EXPECT_EQ(Upload(), InitialDataNotSent);
+    EXPECT_TRUE(WasShown(text::TaxServiceHasStarted));
+    EXPECT_EQ(GetOnTaxServiceDate(), DateType32(7, 1, 2025));
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetPSOnlineActiveDate(), DateType32(8, 20, 2025));
+    EXPECT_THAT(WaitingMarks(), IsEmpty());
+}
+
 TEST_F(FirstUpload, OfAnEarlySignUpHasNoTransactionsAlsoWhenRepeated) {
     EnrolNewCompany({12, 22, 2025}, {12, 19, 2025});
     FailQuery(QueryFailure::Fails); // there may be payroll in the next year
@@ -204,6 +215,7 @@ TEST_F(FirstUpload, NeedsARecentDateOfThisQuarterAndAStart) {
     EXPECT_EQ(SendInitialPSData(false, true, {7, 1, 2025}), InitialDataBadStart);
     EXPECT_EQ(SendInitialPSData(false, true, {7, 2, 2025}), InitialDataSent);
 
+    SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
     desk.AnswerText("Time of the payroll service", "Yes");
     service.SetClock(Clock::Seconds() + 4 * 24 * 3600);
     EXPECT_EQ(Upload(), InitialDataClockDiffers);

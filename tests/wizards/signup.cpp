@@ -349,6 +349,90 @@ TEST_F(SignUpWalk, AFailedUploadCanBeRepeated) {
     EXPECT_EQ(AmountsAtService(), AmountsOfThisYear());
 }
 
+TEST_F(SignUpWalk, NeedsAStoredBankAccountThatTheServiceTakes) {
+    OpenCafe();
+    CPayrollDynPrefs& payroll = *GetPPayrollDynPrefs();
+    const CoPayAcct stored = payroll.GetServiceBankAccount();
+    desk.Answer(text::BankDetailsQuestion, "No", -1);
+    at[BankPane] = [](WizardDriver& wizard) { wizard.Type(AccountNumber, std::string(22, '7')); };
+    RunUntil(FrequencyPane); // the stored account stays
+    EXPECT_THAT(desk.Texts(), Contains(ResourceText(text::StoredBankStays).str()));
+    EXPECT_STREQ(payroll.GetServiceBankAccount().accountNumber, stored.accountNumber);
+
+    at[BankPane] = [](WizardDriver& wizard) {
+        wizard.Type(AccountNumber, std::string(23, '7'));
+        wizard.Tick(BankConfirmed, true);
+    };
+    RunUntil(BankPane);
+    Run();
+    EXPECT_EQ(desk.panes.back(), BankPane) << Story();
+
+    ASSERT_TRUE(payroll.SetServiceBankAccount({}));
+    at[BankPane] = [&](WizardDriver& wizard) {
+        wizard.Type(BankName, stored.bankName);
+        wizard.Type(RoutingNumber, stored.routingNumber);
+        wizard.Type(AccountNumber, stored.accountNumber);
+    };
+    Run();
+    EXPECT_EQ(desk.panes.back(), BankPane) << Story();
+    EXPECT_THAT(desk.Texts(), Contains(ResourceText(text::BankDetailsNeeded).str()));
+}
+
+TEST_F(SignUpWalk, StoresTheStreetAddressThatIsTheMailingAddress) {
+    OpenCafe();
+    GetPreferences()->SetStrtAddr1("");
+    ASSERT_TRUE(PrefsWriteAll(PrefGroupCompany));
+    at[MailAddressPane] = [](WizardDriver& wizard) {
+        wizard.Type(MailLine1, "7 Harbour Road");
+        wizard.Tick(SameStreet, true);
+    };
+    RunUntil(PrincipalPane);
+    EXPECT_EQ(std::ranges::count(desk.panes, StreetAddressPane), 0);
+    EXPECT_EQ(GetPreferences()->GetStrtAddr1(), "7 Harbour Road");
+}
+
+TEST_F(SignUpWalk, DoesNotMoveTheStartOfAServiceThatHasStarted) {
+    OpenCafe();
+    ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
+    const DateType32 start = GetPPayrollDynPrefs()->GetPSOnlineActiveDate();
+    SetFeatureStatus(FeatureDD, ESG_FS_INACTIVE); // else the wizard ends before the upload
+    service.SetServices(UserId(), host::LocalService::Status::No, std::nullopt);
+    SetDay({11, 12, 2025});
+    at[SendNowPane] = [](WizardDriver& wizard) {
+        EXPECT_TRUE(wizard.Press(SendData));
+        if (wizard.Pane() == SendNowPane) wizard.Cancel();
+    };
+    Run();
+    EXPECT_EQ(desk.panes.back(), SendNowPane) << Story();
+    EXPECT_THAT(desk.Texts(), Contains(ResourceText(text::TaxServiceHasStarted).str()));
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetPSOnlineActiveDate(), start);
+}
+
+// The service has turned the tax service down, and direct deposit is still applied for.
+TEST_F(SignUpWalk, WaitsWhileDirectDepositIsOnlyAppliedFor) {
+    OpenCafe();
+    ASSERT_NO_FATAL_FAILURE(RunUntil(CheckPane));
+    SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
+    RunUntil(WaitPane);
+    EXPECT_EQ(std::ranges::count(desk.panes, DepositActivePane), 0) << Story();
+    EXPECT_EQ(GetFeatureActivationStatus(FeatureDD), ESG_FS_APPLIED_FOR);
+}
+
+TEST_F(SignUpWalk, ForTheTaxServiceKeepsAnActiveDirectDepositAlsoWhenItIsWithdrawn) {
+    OpenCafe();
+    SetFeatureStatus(FeatureDD, ESG_FS_ACTIVE);
+    OpenPayrollServiceWizard(ApplyChooseService, false, nullptr, CWendraAppNum::SERVICE_7);
+    EXPECT_TRUE(TaxServiceIsPending() && DirectDepositIsActive());
+    desk.Answer(text::WithdrawQuestion, "Yes");
+    at[StepsPane] = &WizardDriver::Back;
+    at[WelcomePane] = [](WizardDriver& wizard) {
+        EXPECT_TRUE(wizard.Press(Withdraw));
+        wizard.Cancel();
+    };
+    Run();
+    EXPECT_TRUE(TaxServiceIsOff() && DirectDepositIsActive());
+}
+
 // The fault of the first attempt, and whether an update follows it.
 class SignUpRepeated : public SignUpWalk, public testing::WithParamInterface<std::pair<std::string, bool>> {};
 
@@ -488,6 +572,7 @@ TEST_F(SignUpWalk, AnEmptyFileGetsItsDataBackThroughTheRecoveryPane) {
     Refuse(StoreOperation::Write, {.table = "trans"}, 1, lockHeldElsewhere, 2);
     Run();
     ASSERT_EQ(desk.panes.back(), NotRecoveredPane) << Story();
+    EXPECT_FALSE(HasPSUserID()); // it would bar an application
     service.SetServices(id, host::LocalService::Status::No, host::LocalService::Status::No);
     Run();
     ASSERT_EQ(desk.panes.back(), NotRecoveredPane) << Story();
@@ -575,6 +660,8 @@ TEST_F(SignUpWalk, TheButtonsOfTheChoicesCloseWithTheirAction) {
         PSApplyNextAction action = NextAfterUpdate;
         OpenPayrollServiceWizard(type, false, &action, noServiceKind);
         EXPECT_EQ(action, expected) << button;
+        DoWendraApply(type, false, &action);
+        EXPECT_EQ(action, expected == NextGetUpdates ? NextNothing : expected) << button; // the wizard got them
     }
 }
 
