@@ -58,7 +58,7 @@ TEST_F(Paystubs, FiguresEqualThePaychecksAndTheYearSoFar) {
         };
         const std::string own = "t.rec = " + std::to_string(record);
         const std::string year =
-            "t.view IN " + InList({TVIEW_PAYCHECK, TVIEW_BEGINBALCHECK}) +
+            "t.view IN " + InList({TVIEW_PAYCHECK, TVIEW_BEGINBALCHECK, TVIEW_LIABADJUST, TVIEW_CARRYOVER}) +
             " AND l.employee = " + std::to_string(paycheck->GetPayee().GetRecNum()) + " AND t.payrollDate BETWEEN " +
             std::to_string(BeginningOfYear(paycheck->GetDate()).Raw()) + " AND " +
             std::to_string(paycheck->GetDate().Raw());
