@@ -173,7 +173,9 @@ void Action::Type() {
     if (!m_rest.empty() && !m_form.Choices(field).empty()) return PickFrom(field);
     const std::int32_t room = m_form.Room(field); // the form would truncate the text silently
     Check(room == 0 || std::ssize(m_rest) <= room, "holds at most " + std::to_string(room) + " characters.");
-    Check(m_form.Type(field, m_rest), m_rest.empty() ? "cannot be empty." : "does not take \"" + m_rest + "\".");
+    std::string why = m_rest.empty() ? "cannot be empty." : "does not take \"" + m_rest + "\".";
+    if (m_form.TakesDate(field)) why += " Write a date as MM/DD/YYYY.";
+    Check(m_form.Type(field, m_rest), why);
 }
 
 void Action::Pick() {

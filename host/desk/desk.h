@@ -69,7 +69,22 @@ public:
     virtual void Page(PageDriver& page) = 0;
     // Reports one step. Returns false to cancel the work.
     virtual bool Working(const Progress& progress);
-    // Runs a dialog of another part of the application, by name. Returns false if the user cancelled.
+    // Runs a dialog of another part of the application, by name. Returns false if the user cancelled. The values are
+    // what it shows, and take what the user enters:
+    //
+    //     pin               for the payroll service: pin
+    //     sign_in           the current user proves who they are; the dialog checks the password: user
+    //     agency_sign_in    for a tax agency: agency, user, password, remember ("1" or "0"); refused when asked again
+    //     file              chooses a file: title, folder, path; it sets help if the user asked for that
+    //     show_file         opens a file in its own program: command, path
+    //     plugin            runs a plug-in, and returns true if its steps were completed: pluginid, plugincontext
+    //     update_settings   how updates are downloaded
+    //     list editor       edits a list: list (its type, see host/recordstore/lists.h)
+    //     ytd_setup         takes the pay from before the company file was kept
+    //     employee_taxes    employee, tab (an EmpTaxTabIDType), and every setting by its name
+    //     employee_deposit  employee, "paid by direct deposit" ("1" or "0"), and for each account "account 1 amount",
+    //                       "account 1 bank", "account 1 kind" (checking or savings), "account 1 number" and
+    //                       "account 1 routing number"
     virtual bool Dialog(const std::string& name, Values& values) = 0;
     // The other windows of the application.
     virtual std::span<const WindowInfo> OpenWindows();

@@ -50,6 +50,7 @@ public:
     virtual std::string Text(std::int16_t object) const = 0;
     virtual std::int32_t Room(std::int16_t object) const = 0; // the bytes that a field holds; 0 = no limit
     virtual std::int16_t Selected() const = 0;                // the field that the form has selected; 0 = none
+    virtual bool TakesDate(std::int16_t object) const = 0;
     // Equal for radio buttons with the same target; 0 for other objects.
     virtual std::int16_t Group(std::int16_t object) const = 0;
     virtual bool IsShown(std::int16_t object) const = 0;

@@ -30,6 +30,9 @@ public:
     }
     std::string Caption(std::int16_t object) const override { return Find(object) ? Find(object)->Caption() : ""; }
     std::int32_t Room(std::int16_t object) const override { return Find(object) ? Find(object)->Room() : 0; }
+    bool TakesDate(std::int16_t object) const override {
+        return Find(object) && Find(object)->value && Find(object)->value->TakesDate();
+    }
     std::int16_t Selected() const override { return m_form->manager->selected; }
     std::int16_t Group(std::int16_t object) const override {
         return Find(object) ? Find(object)->Group() : std::int16_t{0};

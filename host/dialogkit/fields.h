@@ -95,6 +95,7 @@ public:
     virtual const void* Prepared() const = 0;                           // in the value's own type
     virtual bool Store() = 0;                                           // returns false if the value is rejected
     virtual bool IsText() const { return false; }
+    virtual bool TakesDate() const { return false; }
     virtual std::int64_t Room() const { return 0; } // of a text, in bytes; 0 = no limit
     virtual const void* Target() const = 0;         // equal for fields that share their value
     // A copy of the prepared value, if that is a record of a list.
@@ -119,6 +120,7 @@ public:
         return true;
     }
     bool IsText() const override { return isText; }
+    bool TakesDate() const override { return std::same_as<T, DateType32>; }
     std::int64_t Room() const override { return isText ? m_maxBytes : 0; }
     const void* Target() const override { return m_target; }
     std::shared_ptr<CAbstractEdListElement> PreparedRecord() const override { return CopyOfRecord(m_prepared); }
@@ -193,6 +195,7 @@ public:
         return ReadValue(text, percentage, m_prepared) && (!m_binder->validator || m_binder->validator(m_prepared));
     }
     const void* Prepared() const override { return &m_prepared; }
+    bool TakesDate() const override { return std::same_as<T, DateType32>; }
     bool Store() override { return m_binder->setter(m_prepared, m_advised ? Functor() : CBFunctor0()) == 0; }
     const void* Target() const override { return m_binder; }
     std::shared_ptr<CAbstractEdListElement> PreparedRecord() const override { return CopyOfRecord(m_prepared); }

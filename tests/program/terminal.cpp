@@ -171,6 +171,13 @@ TEST_F(TerminalLines, APersonIsToldWhyALineIsRefusedAndGoesOn) {
     }
 }
 
+TEST_F(TerminalLines, ARefusedDateSaysHowToWriteOne) {
+    const TypedDesk user(TypedDesk::Typed, "type " + std::to_string(form::TokenReset::NewToken) + " tomorrow\nok\n");
+    DateType32 date;
+    ShowForm(form::TokenReset::Id, {}, {{form::TokenReset::NewToken, &date}});
+    EXPECT_THAT(user.Shown(), HasSubstr("does not take \"tomorrow\". Write a date as MM/DD/YYYY."));
+}
+
 TEST_F(TerminalLines, ALongTableComesInPages) {
     const TypedDesk user(TypedDesk::Typed, "show 32514 3\nhelp\n51\n");
     Rows table;
