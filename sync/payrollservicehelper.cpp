@@ -67,12 +67,13 @@ bool VoidsSentDeposit(const CPayrollTransaction& transaction) {
            transaction.GetPayrollEverSent() != NeverSent && !PayrollServiceDownloadingData();
 }
 
-// A stored deposit that was never marked was paid in another way, unless its date is still to come.
+// A stored deposit that was never marked was paid in another way, unless its date is still to come. A draft has not
+// been paid yet.
 bool IsPaidElsewhere(CPayrollTransaction& transaction) {
     const TransTag* const stored = StoredRecord(&transaction);
-    return stored && HasDirectDepositTarget(*stored) && IsPaidByDeposit(transaction) && !transaction.IsVoid() &&
-           transaction.GetPayrollServiceID() == 0 && transaction.GetPayrollEverSent() == NeverSent &&
-           transaction.GetDate() < GetSystemDate();
+    return stored && !stored->GetMaster()->Fields().isDraft && HasDirectDepositTarget(*stored) &&
+           IsPaidByDeposit(transaction) && !transaction.IsVoid() && transaction.GetPayrollServiceID() == 0 &&
+           transaction.GetPayrollEverSent() == NeverSent && transaction.GetDate() < GetSystemDate();
 }
 
 bool IsMarkingExempt(const CPayrollTransaction* transaction) {

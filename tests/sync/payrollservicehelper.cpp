@@ -122,6 +122,13 @@ TEST_F(Hooks, AStoredDepositThatWasNeverMarkedIsNotPaidAgain) {
     TaxServiceSince({1, 2, 2025});
     EXPECT_FALSE(isMarked(DateAdd(GetSystemDate(), -1)));
     EXPECT_TRUE(isMarked(GetSystemDate()));
+
+    RunSql("UPDATE trans SET isDraft = 1 WHERE rec = ?", std::int64_t{record});
+    const auto draft = Open<CPaycheck>(record);
+    draft->SetDraft(false);
+    draft->SetDate(DateAdd(GetSystemDate(), -1));
+    EXPECT_EQ(Hook(*draft), 0);
+    EXPECT_NE(draft->GetPayrollServiceID(), 0u); // nobody has paid it yet
 }
 
 TEST_F(Hooks, TheVoidOfASentDepositIsMarkedBeforeTheTaxServiceStarts) {
