@@ -162,7 +162,9 @@ std::unique_ptr<OEBuffer> COfxHttpRequestManager::DeCompressResponse(OEBuffer* r
 OENetAccess* COfxPayrollHttpRequestManager::GetNetAccess() { return m_session->InitConnection(); }
 OENetRequest* COfxPayrollHttpRequestManager::GetNetRequest() { return m_session->NewNetRequest(); }
 
-OEString COfxPayrollHttpRequestManager::GetCompressionHeaders() { return "Halvern-VOZ-Compression: 2\r\n"; }
+OEString COfxPayrollHttpRequestManager::GetCompressionHeaders() {
+    return OEString(std::string(compressionHeader) + ": 2\r\n");
+}
 
 bool COfxPayrollHttpRequestManager::ShouldCompressNextRequest(OENetRequest* request) {
     OEString ignored;

@@ -25,7 +25,9 @@ OEString UnwrapOfxString(const OEString& text) {
 
 OEString ReadOfxText(const OEString& text) { return IsOfxMarker(text) ? OEString() : UnwrapOfxString(text); }
 
-OEString TextOrNoValue(Util::TextView text) { return text.empty() ? OEString(ofxNoValue) : VXStringToOfxString(text); }
+OEString TextOrNoValue(Util::TextView text) {
+    return text.empty() ? OEString(ofx::NoValue) : VXStringToOfxString(text);
+}
 
 std::int32_t OfxStringToLong(const OEString& text) {
     using Limits = std::numeric_limits<std::int32_t>;

@@ -2,13 +2,12 @@
 // Texts in OFX elements. A text without a value is sent as a marker, and leading and trailing blanks are protected,
 // because the parser would drop them.
 #include "host/corekit/tstring.h"
+#include "host/ofxmodel/dictionary.h"
 #include "host/ofxmodel/string.h"
 
 #include <cstdint>
 
-inline constexpr char ofxNoValue[] = "^@~*";
-inline constexpr char ofxEmptyText[] = "__OFX_EMPTY_STRING__"; // only ever received
-inline bool IsOfxMarker(const OEString& text) { return text == ofxNoValue || text == ofxEmptyText; }
+inline bool IsOfxMarker(const OEString& text) { return text == ofx::NoValue || text == ofx::EmptyText; }
 
 OEString VXStringToOfxString(Util::TextView text);
 OEString UnwrapOfxString(const OEString& text);

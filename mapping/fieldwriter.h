@@ -59,12 +59,12 @@ public:
     // A text, or a number that is sent as text.
     template <auto Setter, class Value>
     void Text(const Value& value) const {
-        Put<Setter>([&] { return TextOf(Given(value)); }, [] { return OEString(ofxNoValue); });
+        Put<Setter>([&] { return TextOf(Given(value)); }, [] { return OEString(ofx::NoValue); });
     }
     // The name of a list record.
     template <auto Setter, class Value>
     void Name(const Value& value) const {
-        Put<Setter>([&] { return NameOf(Given(value)); }, [] { return OEString(ofxNoValue); });
+        Put<Setter>([&] { return NameOf(Given(value)); }, [] { return OEString(ofx::NoValue); });
     }
     template <auto Setter, class Value>
     void Amount(const Value& value) const {

@@ -7,7 +7,6 @@
 #include "mapping/fieldwriter.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdlib>
 #include <iterator>
 #include <limits>
@@ -17,11 +16,11 @@
 // --- names
 
 OEString VXListElementToOfxName(const CAbstractEdListElement& element) {
-    return element.IsValid() ? TextOrNoValue(element.GetQualifiedName()) : OEString(ofxNoValue);
+    return element.IsValid() ? TextOrNoValue(element.GetQualifiedName()) : OEString(ofx::NoValue);
 }
 
 OEString VXAccountToOfxName(const CAccnt& account) {
-    return account.IsValid() ? TextOrNoValue(account.GetQualifiedNameNoANum()) : OEString(ofxNoValue);
+    return account.IsValid() ? TextOrNoValue(account.GetQualifiedNameNoANum()) : OEString(ofx::NoValue);
 }
 
 // --- amounts and dates
@@ -42,8 +41,8 @@ OEPayrollAmount VXBalTypeToOfxPayrollAmount(const BalType& amount) {
 
 BalType OfxPayrollAmountToVXBalType(const OEPayrollAmount& amount) {
     if (amount.IsEmpty()) return {BalType::NoValue, 0};
-    const double value = static_cast<double>(amount.GetDigits()) / std::pow(10.0, amount.GetDecimals());
-    BalType result = Double2Bal(value, amount.IsDollar() ? BalDollar : BalQuantity);
+    BalType result =
+        BalFromDecimal(amount.GetDigits(), amount.GetDecimals(), amount.IsDollar() ? BalDollar : BalQuantity);
     if (amount.IsPercent()) result.flags |= BalType::Percentage;
     return amount.GetSign() == 1 ? result : -result;
 }

@@ -204,7 +204,7 @@ bool CPayrollServiceManager::AddOfxCompanyInfo(OEPayrollRq& request, const Uploa
     const Util::TString realm = PayrollStatus::GetRealmID();
     if (!realm.IsEmpty()) {
         if (level.Lists(OE_ID_HALVPS_COINFO, OE_ID_HALVPS_REALMID)) company->SetRealmId(VXStringToOfxString(realm));
-        else if (company->IsTagRequired(OE_ID_HALVPS_REALMID)) company->SetRealmId(ofxNoValue);
+        else if (company->IsTagRequired(OE_ID_HALVPS_REALMID)) company->SetRealmId(ofx::NoValue);
     }
     if (HasContent(*company)) request.SetCompanyInfoMod(company.release());
     return true;

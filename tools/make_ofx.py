@@ -16,6 +16,8 @@ TYPES = {"amount": ("const OEPayrollAmount&", "OEPayrollAmount", "PutAmount", "A
          "count": ("std::int32_t", "std::int32_t", "PutNumber", "NumberOf")}
 KINDS = [*TYPES, "texts", "date", "aggregate", "list", "switch"]
 OFX = 2001
+# The payroll service's own elements. The tags between them belong to the OFX standard.
+PAYROLL_TAGS = (range(933, 1256), range(2021, 2043))
 NAME_SLOTS = 1024  # the size of the hash table of element names
 # The accessors of these classes use plain OEDataObj pointers, as the queue's items do.
 UNTYPED_CHILDREN = {"OEMessageSetRq"}
@@ -140,8 +142,8 @@ def accessors(row):
 
 
 def tag_name(row):
-    long = 933 <= row.tag <= 1255 or 2021 <= row.tag <= 2042
-    return "OE_ID_" + ("HALVPS_" if long else "") + row.name.replace("I.", "")
+    ours = any(row.tag in tags for tags in PAYROLL_TAGS)
+    return "OE_ID_" + ("HALVPS_" if ours else "") + row.name.replace("I.", "")
 
 
 def write_tags(table, out):

@@ -510,7 +510,7 @@ private:
         for (const OEValue value : data.GetContent().values) {
             if (value.tag != Of(kind).deletedId) continue;
             const std::string text(value.text);
-            if (text == "^@~*") continue;
+            if (text == ofx::NoValue) continue;
             const std::int64_t id = std::strtoll(text.c_str(), nullptr, 10);
             const auto held = m_account->Find(kind, id);
             if (!held || held->deleted || IsProtected(*held)) continue;

@@ -137,6 +137,13 @@ BalType Double2Bal(double value, BalKind kind) {
     return {flags, std::llround(scaled + std::copysign(tolerance, scaled))};
 }
 
+BalType BalFromDecimal(std::int64_t digits, std::int32_t decimals, BalKind kind) {
+    const BalType unit{kind == BalDollar ? std::uint8_t{0} : BalType::Quantity, 0};
+    Wide divisor = 1;
+    for (; decimals > 0; --decimals) divisor *= 10;
+    return Product(unit, DivideRounded(Wide{digits} * UnitOf(unit), divisor));
+}
+
 void ExtractBal(BalType amount, std::int64_t& whole, std::uint32_t& fraction, BalKind& kind) {
     const std::uint64_t digits = amount.HasValue() ? Magnitude(amount.value) : 0;
     const auto unit = static_cast<std::uint64_t>(UnitOf(amount));

@@ -64,6 +64,8 @@ enum BalKind : std::int32_t { BalDollar = 0, BalQuantity = 1 };
 
 double Bal2Double(BalType amount); // dollars, not cents; a percentage is divided by 100
 BalType Double2Bal(double value, BalKind kind);
+// Returns digits / 10^decimals, for up to 18 decimals: 1005 with 3 decimals is 1.01 dollars.
+BalType BalFromDecimal(std::int64_t digits, std::int32_t decimals, BalKind kind);
 
 // Splits the magnitude into the whole part and the fraction, which has as many decimal places as the kind.
 void ExtractBal(BalType amount, std::int64_t& whole, std::uint32_t& fraction, BalKind& kind);

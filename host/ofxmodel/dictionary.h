@@ -52,8 +52,9 @@ struct Aggregate {
 };
 
 inline constexpr OETagID OfxBlock = 2001;
-inline constexpr std::string_view NoValue = "^@~*";
-inline constexpr std::string_view EmptyText = "__OFX_EMPTY_STRING__";
+// Texts that mark an element without a value. The second is only ever received.
+inline constexpr char NoValue[] = "^@~*";
+inline constexpr char EmptyText[] = "__OFX_EMPTY_STRING__";
 
 const Element* FindElement(OETagID tag); // null when unknown
 const Element* FindElement(std::string_view name);

@@ -82,6 +82,16 @@ TEST(BalType, Doubles) {
     }
 }
 
+TEST(BalType, Decimals) {
+    EXPECT_TRUE(Same(BalFromDecimal(1005, 3, BalDollar), Dollars(101)));
+    EXPECT_TRUE(Same(BalFromDecimal(-2'674'999, 6, BalDollar), Dollars(-267)));
+    EXPECT_TRUE(Same(BalFromDecimal(15, 1, BalQuantity), Pieces(150000)));
+    EXPECT_TRUE(Same(BalFromDecimal(INT64_MAX, 2, BalDollar), Dollars(INT64_MAX))); // a double has fewer digits
+    EXPECT_TRUE(Same(BalFromDecimal(INT64_MAX, 18, BalDollar), Dollars(922)));
+    EXPECT_EQ(BalFromDecimal(INT64_MAX, 1, BalDollar).flags, BalType::NotValid);
+    EXPECT_EQ(BalFromDecimal(INT64_MAX, 2, BalQuantity).flags, BalType::Quantity | BalType::NotValid);
+}
+
 TEST(BalType, Digits) {
     std::int64_t whole = 0;
     std::uint32_t fraction = 0;

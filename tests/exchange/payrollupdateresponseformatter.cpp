@@ -87,7 +87,7 @@ TEST_F(UpdateReport, ListsEveryKindOfChange) {
     paycheck.GetPayCheckInfo()->SetCheckNumber("1042");
     paycheck.AppendDirectDepositLine(new OEDirectDepositLine);
     paycheck.GetDirectDepositLine(0)->SetAmount(Cents(-900'00));
-    AddPaycheck("1", ofxNoValue);
+    AddPaycheck("1", ofx::NoValue);
     OEPayrollTxMod& payment = AddTransaction(OELiabilityCheckTx);
     payment.SetRefrenceNumber("EFT"), payment.SetName("Treasury");
     AddTransaction(OEDirectDepositTx); // has a notice of its own

@@ -109,7 +109,7 @@ TEST_F(PaycheckDownload, AStoredPaycheckTakesOnlyItsTextsAndTheVoid) {
     change->SetMemo("Corrected");
     change->GetPayCheckInfo()->SetCheckNumber("123456789012345678901234567890");
     change->SetDateTx(VXDateToOfxPayrollDateTime({1, 2, 2001}));
-    change->SetAccountName(ofxNoValue);
+    change->SetAccountName(ofx::NoValue);
     change->SetAmount(Dollars(1));
     ASSERT_TRUE(Apply(*change));
     EXPECT_FALSE(created);
@@ -120,9 +120,9 @@ TEST_F(PaycheckDownload, AStoredPaycheckTakesOnlyItsTextsAndTheVoid) {
 
     OEPayCheckMod bare; // without an amount there is nothing to compare
     bare.SetPayCheckID(std::to_string(paper));
-    bare.SetMemo(ofxEmptyText);
+    bare.SetMemo(ofx::EmptyText);
     ASSERT_TRUE(Apply(bare));
-    expect("MEMO", ofxNoValue);
+    expect("MEMO", ofx::NoValue);
     EXPECT_THAT(Contents(paper), ContainerEq(expected));
 
     change->SetVoid(true);
@@ -136,7 +136,7 @@ TEST_F(PaycheckDownload, AStoredPaycheckTakesOnlyItsTextsAndTheVoid) {
 TEST_F(PaycheckDownload, AClassThatTheUserDidNotChooseIsKept) {
     RunSql("UPDATE line SET payClass = 1 WHERE trans = ?", paper);
     const sent::Elements before = Contents(paper);
-    ASSERT_NE(before.find("CLASS")->second, ofxNoValue);
+    ASSERT_NE(before.find("CLASS")->second, ofx::NoValue);
     const auto change = PaycheckMod(paper); // its names are not resolved
     ASSERT_TRUE(OfxPayCheckModToVXTrans(change.get(), nullptr, nullptr, created));
     EXPECT_THAT(Contents(paper), ContainerEq(before));
@@ -158,7 +158,7 @@ TEST_F(PaycheckDownload, AClassThatWasNotSentIsKept) {
 
     RunSql("UPDATE line SET payClass = 1 WHERE trans = ?", paper);
     const auto change = PaycheckMod(paper);
-    change->SetClass(ofxNoValue); // removed at the service
+    change->SetClass(ofx::NoValue); // removed at the service
     ASSERT_TRUE(Apply(*change));
     EXPECT_EQ(ownClass(), 0);
 }
@@ -190,7 +190,7 @@ TEST_F(PaycheckDownload, AFaultyNewPaycheckStoresNothing) {
     };
     const std::pair<const char*, std::function<void(Change&)>> cases[] = {
         {"ID 0", [](Change& c) { c.SetPayCheckID("0"); }},
-        {"ID marker", [](Change& c) { c.SetPayCheckID(ofxNoValue); }},
+        {"ID marker", [](Change& c) { c.SetPayCheckID(ofx::NoValue); }},
         {"negative ID", [](Change& c) { c.SetPayCheckID("-7"); }},
         {"highest ID", [](Change& c) { c.SetPayCheckID("4294967295"); }},
         {"ID past 32 bits", [](Change& c) { c.SetPayCheckID("4294967297"); }},

@@ -193,8 +193,8 @@ TEST_F(EmployeeDownload, APartialModificationLeavesTheRestAlone) {
     change->SetAddrInfo(address);
     address->SetLast("Marsh");
     address->SetCity("Albany");
-    address->SetEmail(ofxEmptyText);
-    address->SetPrintAsName(ofxNoValue);
+    address->SetEmail(ofx::EmptyText);
+    address->SetPrintAsName(ofx::NoValue);
     CName vendor(CName::newRecord); // the last name alone is not the employee's name, so it may be taken
     ASSERT_TRUE(vendor.SaveQualifiedName("Marsh", VendorName));
     OEPayrollUpdateData data;
@@ -203,7 +203,7 @@ TEST_F(EmployeeDownload, APartialModificationLeavesTheRestAlone) {
     Replace(expected, "ADDRINFO.LAST", "Marsh");
     Replace(expected, "EMPNAME", "Rosa Marsh");
     Replace(expected, "ADDRINFO.CITY", "Albany");
-    Replace(expected, "ADDRINFO.EMAIL", ofxNoValue);
+    Replace(expected, "ADDRINFO.EMAIL", ofx::NoValue);
     EXPECT_THAT(Content(Stored(officer)), ContainerEq(expected));
     EXPECT_EQ(Stored(officer).GetAddr(2), "Albany, NY 10013");
 }
@@ -220,7 +220,7 @@ TEST_F(EmployeeDownload, ANewEmployeeStartsFromTheDefaultsAndMayHaveOnlyAFullNam
     PrefGetPrefHandle()->CopyFromEmpTemplate(defaults);
     EXPECT_NE(defaults.payPeriod, 0);
     EXPECT_EQ(employee.GetPayPeriod(), defaults.payPeriod);
-    change->SetEmployeeName(ofxNoValue); // must not block every later download
+    change->SetEmployeeName(ofx::NoValue); // must not block every later download
     ASSERT_TRUE(Download(change));
     EXPECT_EQ(Stored(40).GetName(), "Ada B Quill");
     EXPECT_EQ(Stored(40).GetLast(), "Quill");
@@ -231,9 +231,9 @@ TEST_F(EmployeeDownload, AnEmployeeListedWithoutFirstAndLastNameIsRecovered) {
     change->SetEmployeeName("Night Crew");
     auto* const address = new OEAddrInfo;
     change->SetAddrInfo(address);
-    address->SetFirst(ofxNoValue);
-    address->SetMi(ofxNoValue);
-    address->SetLast(ofxNoValue);
+    address->SetFirst(ofx::NoValue);
+    address->SetMi(ofx::NoValue);
+    address->SetLast(ofx::NoValue);
     OEPayrollUpdateData data;
     EXPECT_TRUE(CPreDownloadDataManager().ProcessOfxEmployeeMod(change.get(), &data));
     ASSERT_TRUE(Download(change));
@@ -315,7 +315,7 @@ TEST_F(EmployeeDownload, BadModificationsChangeNothing) {
         [](Mod& m) { m.SetEmployeeID("-2"); },
         [](Mod& m) { m.SetEmployeeID("32767"); },
         [](Mod& m) { m.SetEmployeeID("65538"); }, // 2 in 16 bits
-        [](Mod& m) { m.SetEmployeeID(ofxNoValue); },
+        [](Mod& m) { m.SetEmployeeID(ofx::NoValue); },
         [](Mod& m) { m.GetPayroll()->GetWage(1)->SetPayrollItemID("999"); },
         [](Mod& m) { m.GetPayroll()->AppendWage(new OEWage); },
         [](Mod& m) { m.GetPayroll()->GetPayrollAdjustment(0)->SetPayrollItemID("65537"); },
@@ -409,7 +409,7 @@ TEST_F(EmployeeDownload, CustomFieldsShareOrAddDefinitions) {
     table.fields[7].forVendors = 0;
     ASSERT_TRUE(SaveCustomNameFields(&table));
     const auto change = Empty(baker);
-    AddField(*change, ofxNoValue, "no name");
+    AddField(*change, ofx::NoValue, "no name");
     AddField(*change, "route", "south");
     AddField(*change, "Locker", "no room");
     AddField(*change, "Route", "north");
@@ -435,7 +435,7 @@ TEST_F(EmployeeDownload, CustomFieldsShareOrAddDefinitions) {
 TEST_F(EmployeeDownload, ComplianceSettingsAreSavedOneByOne) {
     const auto change = Newcomer(40);
     AddSetting(*change, "A", "1");
-    AddSetting(*change, "Blank", ofxEmptyText);
+    AddSetting(*change, "Blank", ofx::EmptyText);
     change->GetEmployeeCompliance()->AppendEmployeeComplianceSetting(new OEEmployeeComplianceSetting);
     AddSetting(*change, "B", "2");
     Refuse(StoreOperation::Write, {.table = "compliance_setting"});

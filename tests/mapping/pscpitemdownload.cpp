@@ -55,7 +55,7 @@ std::vector<sent::Elements> Snapshot() {
 // Makes the dictionary resolve the name, creating the record if it is missing.
 template <class Record>
 void Resolve(CDictOfxNameToVX& dictionary, const std::string& name) {
-    if (name == ofxNoValue) return;
+    if (name == ofx::NoValue) return;
     Record record;
     if (!record.StringToItem(name)) {
         record.SetRecNum(Record::newRecord);
@@ -169,7 +169,7 @@ TEST_F(ItemDownload, AnAgencyThatTheUserDidNotChooseIsKept) {
     const Change change = Upload("Health Insurance");
     ASSERT_TRUE(OfxPayrollItemModToVXPayrollItem(change.get(), nullptr, nullptr, created)); // no name is resolved
     EXPECT_EQ(Named("Health Insurance").GetTaxAuthority(), agency);
-    change->GetDeductionItem()->SetLiabilityAgency(ofxNoValue);
+    change->GetDeductionItem()->SetLiabilityAgency(ofx::NoValue);
     EXPECT_FALSE(Stored(change).GetTaxAuthority().IsValid());
 }
 
@@ -182,8 +182,8 @@ TEST_F(ItemDownload, AnUnknownIdIsLookedUpBySpecialTypeAndLocality) {
                  {"NY - City Resident", "202", true},
                  {"NY - Commuter District", "203", false},
                  {"Salary Sick", "204", false},
-                 {"Medicare Company", ofxNoValue, true},
-                 {"NY - City Resident", ofxEmptyText, true}};
+                 {"Medicare Company", ofx::NoValue, true},
+                 {"NY - City Resident", ofx::EmptyText, true}};
     for (const auto& [like, id, found] : cases) {
         const CCPayItem before = Named(like);
         const Change change = Upload(like);

@@ -88,7 +88,7 @@ TEST_F(CompanyDownload, EachElementIsComparedAndAppliedAlone) {
          {&OEContact::SetFirstName, &OEContact::SetLastName, &OEContact::SetMidIni, &OEContact::SetTitle,
           &OEContact::SetPhone, &OEContact::SetEMail, &OEContact::SetFaxPhoneNumber})
         edits.push_back([set, value = text()](Info& info) { (Contact(info).*set)(value); });
-    edits.push_back([](Info& info) { info.SetLegalName(ofxNoValue); });
+    edits.push_back([](Info& info) { info.SetLegalName(ofx::NoValue); });
 
     for (const Edit& edit : edits) {
         const Change change = NEW_OFX(CompanyInfoMod);
@@ -111,7 +111,7 @@ TEST_F(CompanyDownload, AnAccountThatTheUserDidNotChooseIsKept) {
     ASSERT_TRUE(before.IsValid() && OfxCompanyInfoModToVXPrefs(change.get()));
     GetPPayrollDynPrefs()->GetServiceLiabAccnt(after);
     EXPECT_EQ(after, before);
-    change->SetPayrollAccountName(ofxNoValue);
+    change->SetPayrollAccountName(ofx::NoValue);
     ASSERT_TRUE(OfxCompanyInfoModToVXPrefs(change.get()));
     GetPPayrollDynPrefs()->GetServiceLiabAccnt(after);
     EXPECT_FALSE(after.IsValid());
@@ -182,7 +182,7 @@ TEST_F(CompanyDownload, ALockedServiceRecordFailsAndTheNextDownloadCompletesTheC
 
 TEST_F(CompanyDownload, AFailedReadNeitherHidesAChangeNorEmptiesTheBankAccount) {
     const Change emptied = NEW_OFX(CompanyInfoMod);
-    emptied->SetLegalName(ofxNoValue);
+    emptied->SetLegalName(ofx::NoValue);
     Refuse(StoreOperation::Read, {.table = "preferences"});
     EXPECT_TRUE(DifferentOfxCompanyInfoModToVXPrefs(emptied.get()));
 

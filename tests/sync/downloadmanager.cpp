@@ -387,8 +387,8 @@ TEST_F(DownloadManager, IDsOutOfRangeNameNoRecord) {
     ASSERT_EQ(Update(), PSStatSuccess);
     const std::string before = Books();
     const std::string cutToPayment = std::to_string((std::uint64_t{1} << 32) + payments[0]);
-    for (const std::string& id :
-         {std::string("0"), std::string("-1"), std::string(ofxNoValue), std::to_string(65536 + newID), cutToPayment}) {
+    for (const std::string& id : {std::string("0"), std::string("-1"), std::string(ofx::NoValue),
+                                  std::to_string(65536 + newID), cutToPayment}) {
         data.AppendEmployeeDelID(id);
         data.AppendPayrollItemDelID(id);
         data.AppendPayrollTxDelID(id);
