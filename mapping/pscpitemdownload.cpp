@@ -248,18 +248,18 @@ void RemoveQuarterlyRates(CCPayItem& item, DateType32 start) {
 }
 
 // A new rate of the service starts after the last former one. If the change lists none, it starts with this quarter.
+// The service never learns of the former rate that this leaves here, so its later changes must not remove it.
 void FillRates(const OETaxItem& from, CCPayItem& item) {
     const std::map<DateType32, BalType> former = FormerRatesIn(from);
     const bool hasRate = from.ValidateTag(OE_ID_HALVPS_RATE), isNewRate = hasRate && from.GetTaxRateChanged();
-    if (!hasRate && former.empty()) return;
     const BalType rate = OfxPayrollAmountToVXBalType(from.GetRate());
     DateType32 start = QuarterToDate(DateToQuarter(GetSystemDate()), FirstDayOfPeriod);
-    if (isNewRate && former.empty()) {
-        ChangeTaxRate(item, rate, start);
-    } else {
+    if (!former.empty()) {
         item.ClearHistoricalRates();
         for (const auto& [lastDay, formerRate] : former) item.AddHistoricalRate(formerRate, lastDay);
         start = StartOfCurrentRate(item);
+    } else if (isNewRate) {
+        ChangeTaxRate(item, rate, start);
     }
     if (hasRate) item.SetDefaultAmount(rate);
     if (isNewRate) RemoveQuarterlyRates(item, start);

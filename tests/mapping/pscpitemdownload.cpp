@@ -333,6 +333,19 @@ TEST_F(ItemDownload, ANewRateReplacesTheQuartersFromItsStartOn) {
     EXPECT_EQ(ratesAfter(june, false, true), "3% 3% 3% 3% 4%") << "only an update of the item";
 }
 
+TEST_F(ItemDownload, ALaterChangeKeepsTheFormerRateOfTheEarlierQuarters) {
+    StopClockAt({8, 20, 2025});
+    const Change change = Upload("NY - Disability");
+    change->GetTaxItem()->SetRate(Percent(5));
+    const BalType before = Named("NY - Disability").GetTaxRate({6, 30, 2025});
+    for (const bool isNewRate : {true, false}) {
+        change->GetTaxItem()->SetTaxRateChanged(isNewRate);
+        const CCPayItem item = Stored(change);
+        EXPECT_EQ(item.GetTaxRate({6, 30, 2025}), before);
+        EXPECT_EQ(sent::Amount(item.GetTaxRate({7, 1, 2025})), "5%");
+    }
+}
+
 TEST_F(ItemDownload, TheFutaCreditFollowsTheRateIfThereIsATable) {
     TaxTableData table;
     TaxLaw& law = table.laws.emplace_back();
