@@ -268,11 +268,11 @@ bool ChangeFeatureStatus(FSFeature feature, std::int32_t newStatus) {
 }
 
 bool EndTaxServiceAlone(std::int32_t status) {
-    constexpr FSFeature uploads[] = {FeatureDD, FeatureUSAGERPT, FeatureCLOUD2};
     const auto end = [status](ClassicPayrollService& record) { return SetFeature(record, "TFP", status); };
     if (!ChangeServiceRecord(end)) return false;
     const ReadWatch reads;
-    const bool uploadsGoOn = std::ranges::any_of(uploads, [](FSFeature one) { return IsFeatureActivated(one); });
+    const bool uploadsGoOn =
+        DirectDepositIsActive() || IsFeatureActivated(FeatureUSAGERPT) || IsFeatureActivated(FeatureCLOUD2);
     if (reads.Failed()) return false;
     return uploadsGoOn ||
            (ResetTokenAndServerNextIDs() && MarkPayrollServiceItems(GetSystemDate(), /*clearAllItems=*/true));

@@ -10,6 +10,7 @@
 #include "host/dialogkit/messages.h"
 #include "host/hostbase/clocktime.h"
 #include "host/ofxmodel/objects.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "host/wageassets/resources.h"
 #include "mapping/pscutil.h"
@@ -62,6 +63,12 @@ bool TakesStatuses(const CPayrollServiceManager& manager) {
     return manager.m_bDisasterRecovery || WhatClassicService() >= 0;
 }
 
+// Returns false on failure. The service may report a status only once, so it must not be lost to a failed read.
+bool TakeStatus(const CPayrollServiceManager& manager, FSFeature feature, std::int32_t status) {
+    const ReadWatch reads;
+    return TakesStatuses(manager) ? ChangeFeatureStatus(feature, status) : !reads.Failed();
+}
+
 } // namespace
 
 bool CPayrollServiceManager::ActivatesTaxService(const OEPayrollUpdateRs& response) {
@@ -108,7 +115,7 @@ PSStatErrCode CPayrollServiceManager::UpdateDirectDepositStatus(const OEDirectDe
         Log::Error("PS_ERROR: VX could not recognize the OFX direct deposit mode.\n");
         return Recorded(PSStatNotProcessed, reason);
     }
-    if (TakesStatuses(*this) && !ChangeFeatureStatus(FeatureDD, mode)) return Recorded(PSStatNotProcessed, reason);
+    if (!TakeStatus(*this, FeatureDD, mode)) return Recorded(PSStatNotProcessed, reason);
     if (mode == ESG_FS_TERMINATED) message += TerminationText(text::DirectDepositEnded, reason) + "\n\n";
     return Recorded(PSStatSuccess, reason);
 }
@@ -122,10 +129,9 @@ PSStatErrCode CPayrollServiceManager::UpdateTaxServiceStatus(const OETaxServiceS
         Log::Error("PS_ERROR: VX could not recognize the OFX tax service mode.\n");
         return Recorded(PSStatNotProcessed, reason);
     }
-    const bool takesStatus = TakesStatuses(*this);
-    if (takesStatus && !ChangeFeatureStatus(FeatureTFP, mode)) return Recorded(PSStatNotProcessed, reason);
+    if (!TakeStatus(*this, FeatureTFP, mode)) return Recorded(PSStatNotProcessed, reason);
     if (mode == ESG_FS_TERMINATED) message += TerminationText(text::TaxServiceEnded, reason) + "\n";
-    if (takesStatus && mode == ESG_FS_ACTIVE && status->ValidateTag(OE_ID_HALVPS_DTACTIVE)) {
+    if (mode == ESG_FS_ACTIVE && TakesStatuses(*this) && status->ValidateTag(OE_ID_HALVPS_DTACTIVE)) {
         const OEPayrollDateTime day = status->GetDateActive();
         if (day.IsEmpty()) {
             Log::CheckFailed("!ofxDt.IsEmpty()");

@@ -204,6 +204,12 @@ TEST_F(PageResult, OfATaxServiceThatEndsKeepsTheNewPlanAndDirectDeposit) {
     EXPECT_EQ(State(), "4NEW 1 TERMINATED ACTIVE 77");
 }
 
+TEST_F(PageResult, OfATaxServiceThatEndsLeavesAVerifiedDirectDepositWhatWaits) {
+    SetFeatureStatus(FeatureDD, ESG_FS_VERIFIED);
+    EXPECT_TRUE(Store("FeatureStatusTFP=TERMINATED"));
+    EXPECT_TRUE(State().ends_with(" TERMINATED VERIFIED 77")) << State();
+}
+
 TEST_F(PageResult, OfAllServicesThatEndKeepsTheNewPlan) {
     EXPECT_TRUE(Store("ServiceKey=4NEW&Subtype=1&FeatureStatusTFP=NO&FeatureStatusDD=NO"));
     EXPECT_EQ(State(), "4NEW 1 NO NO ");

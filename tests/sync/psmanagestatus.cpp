@@ -133,6 +133,19 @@ TEST_F(ServiceResponseTest, ACompanyWithoutAServiceTakesAStatusOnlyInARecovery) 
     }
 }
 
+TEST_F(ServiceResponseTest, AStatusIsNotPassedOverWhenTheServiceRecordCannotBeRead) {
+    OEDirectDepositStatus deposit;
+    deposit.SetDirectDepositMode(OEModeTerminated);
+    OETaxServiceStatus tax;
+    tax.SetTaxServiceMode(OEModeTerminated);
+    OEString message;
+    ESGService::ResetServicesCache();
+    Refuse(StoreOperation::Read, {.table = "raw"}, -1);
+    EXPECT_EQ(manager->UpdateDirectDepositStatus(&deposit, message), PSStatNotProcessed);
+    EXPECT_EQ(manager->UpdateTaxServiceStatus(&tax, message), PSStatNotProcessed);
+    EXPECT_TRUE(message.IsEmpty());
+}
+
 TEST_F(ServiceResponseTest, TheTaxServiceStartsOnTheDateInTheResponse) {
     OETaxServiceStatus status;
     status.SetTaxServiceMode(OEModeActive);
