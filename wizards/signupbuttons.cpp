@@ -271,7 +271,8 @@ bool CWizApply::OnBeforeWizardKey(FormMgrTag* form, std::int16_t pane, std::int1
 }
 
 void CWizApply::ResetSignUp() {
-    if (CheckSaved(EndServices(PSServiceInUse)) && StoreServiceUserID({})) StartOver();
+    // Uploads of data may have kept the token, which belongs to the user ID.
+    if (CheckSaved(EndServices(PSServiceInUse) && ResetTokenAndServerNextIDs()) && StoreServiceUserID({})) StartOver();
 }
 
 void CWizApply::OfferRecovery() {

@@ -863,6 +863,20 @@ TEST_F(SignUpUndone, BySupportKeysOnlyWhileRestrictionsAreSuspended) {
     EXPECT_THAT(Marks(), testing::IsEmpty());
 }
 
+TEST_F(SignUpUndone, BySupportKeysAlsoForgetsTheTokenOfActiveServices) {
+    for (const FSFeature feature : {FeatureTFP, FeatureDD, FeatureCLOUD2}) SetFeatureStatus(feature, ESG_FS_ACTIVE);
+    ASSERT_TRUE(IsFeatureActivated(FeatureCLOUD2));
+    GetPPayrollDynPrefs()->SetWendraToken("77");
+    SuspendRestrictions();
+    at[StepsPane] = [](WizardDriver& wizard) {
+        wizard.Key(SignUpKey::Support);
+        wizard.Key(SignUpKey::ResetDigit);
+    };
+    RunUntil(CompanyPane);
+    EXPECT_FALSE(HasPSUserID());
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetWendraToken(), "");
+}
+
 // --- the stored answers
 
 using SignUpAnswers = GarageTest;
