@@ -7,6 +7,7 @@
 #include "host/hostbase/rawrecord.h"
 #include "host/hostbase/working.h"
 #include "host/hostshell/application.h"
+#include "host/ledgerentries/account.h"
 #include "host/recordstore/lists.h"
 #include "host/small/hostinfo.h"
 #include "host/storehost/refuse.h"
@@ -561,6 +562,9 @@ TEST_F(SignUpWalk, AnEmptyFileGetsItsDataBackThroughTheRecoveryPane) {
     CompanyFile::Create(Path("empty"), "Rosa");
     StoreUser({.name = "Rosa", .owner = true, .admin = true});
     Open("empty");
+    CAccnt bank(CAccnt::newRecord); // the service's withdrawals need one
+    bank.SetName("Checking");
+    ASSERT_TRUE(bank.WriteToDisk(WriteNew));
     at[WelcomePane] = [](WizardDriver& wizard) { wizard.Key(SignUpKey::Recover); };
     at[RecoveryPane] = [&](WizardDriver& wizard) {
         wizard.Type(UserID, id);
