@@ -5,7 +5,6 @@
 #include "host/corekit/check.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
-#include "host/hostbase/clocktime.h"
 #include "host/hostbase/dates.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/payitemsearch.h"
@@ -16,6 +15,7 @@
 #include "service/derozurirav.h"
 #include "service/flexsubs.h"
 #include "service/fsfeatures.h"
+#include "service/psdates.h"
 #include "service/psdebug.h"
 #include "service/psidqueries.h"
 #include "service/psids.h"
@@ -67,8 +67,8 @@ bool TaxServiceBegins(bool initialise) {
     if (!ResetNextIDs()) return false;
     if (!initialise) return true;
     PSSetDebugUserID();
-    const bool dated = GetPPayrollDynPrefs()->SetWendraDtActive(GetVXSystemTime());
-    if (!Log::Check(dated, "SetWendraDtActive(GetVXSystemTime())", Here())) return false;
+    const bool dated = GetPPayrollDynPrefs()->SetWendraDtActive(TimeOfServiceStart(GetSystemDate()));
+    if (!Log::Check(dated, "SetWendraDtActive(TimeOfServiceStart(GetSystemDate()))", Here())) return false;
     const bool marked = MarkPayrollServiceItems(GetSystemDate(), false);
     return Log::Check(marked, "MarkPayrollServiceItems(GetSystemDate(),FALSE)", Here());
 }

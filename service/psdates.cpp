@@ -117,6 +117,12 @@ DateType32 GetCutoffDateForWarning(std::int16_t businessDays) {
 
 DateType32 PSNextBusinessDay(std::int16_t businessDays) { return GetCutoffDateForWarning(businessDays); }
 
+// Noon is on the same day for users in all American time zones.
+std::uint32_t TimeOfServiceStart(DateType32 day) {
+    constexpr std::int32_t noon = 12;
+    return DateToDateAndTime(day, noon, 0, 0);
+}
+
 DateType32 GetOnTaxServiceDate() {
     const CPayrollDynPrefs* preferences = GetPPayrollDynPrefs();
     const std::uint32_t since = preferences && TaxServiceIsActive() ? preferences->GetWendraDtActive() : 0;

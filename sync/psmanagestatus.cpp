@@ -8,7 +8,6 @@
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
-#include "host/hostbase/clocktime.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
@@ -18,6 +17,7 @@
 #include "resources/texts/service.h"
 #include "service/derozurirav.h"
 #include "service/featurestatuschange.h"
+#include "service/psdates.h"
 #include "service/psidshared.h"
 #include "service/servicelevel.h"
 #include "service/servicestates.h"
@@ -39,12 +39,6 @@ PSStatErrCode Recorded(PSStatErrCode code, const OEString& reason) {
     if (PSPalvoSession* const session = PSPalvoSession::_pPaySession)
         session->SetStatus(PSStepProcessResponses, PSKindServiceStatus, code, reason.GetText());
     return code;
-}
-
-// Noon is on the same day for users in all American time zones.
-std::uint32_t LocalNoon(const OEDateTimeBase& day) {
-    constexpr std::int32_t noon = 12;
-    return DateToDateAndTime(OfxPayrollDateTimeToVXDate(day), noon, 0, 0);
 }
 
 // Returns no value if the response does not report the tax service.
@@ -137,7 +131,8 @@ PSStatErrCode CPayrollServiceManager::UpdateTaxServiceStatus(const OETaxServiceS
             Log::CheckFailed("!ofxDt.IsEmpty()");
             return Recorded(PSStatNotProcessed, reason);
         }
-        if (!GetPPayrollDynPrefs()->SetWendraDtActive(LocalNoon(day))) return Recorded(PSStatNotProcessed, reason);
+        const std::uint32_t start = TimeOfServiceStart(OfxPayrollDateTimeToVXDate(day));
+        if (!GetPPayrollDynPrefs()->SetWendraDtActive(start)) return Recorded(PSStatNotProcessed, reason);
     }
     return Recorded(PSStatSuccess, reason);
 }

@@ -15,12 +15,14 @@
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/transactionguards.h"
+#include "host/windows/clock.h"
 #include "resources/messages.h"
 #include "service/behaviours.h"
 #include "service/derozurirav.h"
 #include "service/derozuriravimage.h"
 #include "service/featurestatuschange.h"
 #include "service/flexsubs.h"
+#include "service/psdates.h"
 #include "service/servicerecordchange.h"
 #include "service/servicesguidefile.h"
 #include "service/sessionpin.h"
@@ -310,6 +312,13 @@ TEST_F(Features, EndOfDirectDepositResetsTokenAndNextIDs) {
     PSOnStatusChange(FeatureDD, ESG_FS_INACTIVE, 0);
     EXPECT_TRUE(GetPPayrollDynPrefs()->GetWendraToken().IsEmpty());
     EXPECT_EQ(GetPPayrollDynPrefs()->GetServerNextEmployeeID(), 1);
+}
+
+TEST_F(Features, TheTaxServiceThatAUserStartsInTheEveningStartsOnThatDay) {
+    Clock::Stop(SystemTime{2025, 3, 5, 0, 0, 0, 0}); // 7 pm in New York
+    desk.AnswerText("should have valid IDs");
+    PSOnStatusChange(FeatureTFP, ESG_FS_ACTIVE, 1);
+    EXPECT_EQ(GetOnTaxServiceDate(), DateType32(3, 4, 2025));
 }
 
 // Without its token, a company would get all its payroll again and lose the voids that wait.
