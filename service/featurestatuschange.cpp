@@ -51,8 +51,9 @@ bool ResetNextIDs() { return Log::Check(SetDefaultServerIDs(false), "SetDefaultS
 
 bool DirectDepositEnds() {
     if (IsFeatureAvailable(FeatureRESETPIN)) ClearPinResetKeys(false);
-    // The tax service and usage reports go on with the same token and IDs.
-    return TaxServiceIsActive() || IsFeatureAvailable(FeatureUSAGERPT) || ResetSyncState();
+    // The tax service and the uploads of data go on with the same token and IDs.
+    return TaxServiceIsActive() || IsFeatureAvailable(FeatureUSAGERPT) || IsFeatureAvailable(FeatureCLOUD2) ||
+           ResetSyncState();
 }
 
 bool DirectDepositBegins(bool initialise) {

@@ -13,6 +13,7 @@
 #include "host/storehost/refuse.h"
 #include "host/wagecalc/testing.h"
 #include "resources/texts/confirmations.h"
+#include "service/featurestatuschange.h"
 #include "service/hcmhelper.h"
 #include "service/psmark.h"
 #include "service/servicestates.h"
@@ -136,6 +137,41 @@ TEST_F(WithUploadsOnly, TheCompanyTakesNothingAndIsToldOfPaychecks) {
     EXPECT_THAT(
         Report(report), AllOf(HasSubstr("Unrecorded paychecks"), HasSubstr("deleted there"), Not(HasSubstr("ecovered")),
                               Not(HasSubstr("DO NOT mark them")), Not(HasSubstr("ompany information"))));
+}
+
+// The garage with direct deposit. It has sent a check.
+class WithUploadsAndDirectDeposit : public WithLocalService {
+public:
+    WithUploadsAndDirectDeposit() : WithLocalService(Plan::UploadsOnly) {}
+
+    void SetUp() override {
+        using enum host::LocalService::Status;
+        service.SetServices(userId, Active, No);
+        PSOnStatusChange(FeatureDD, ESG_FS_ACTIVE, 0);
+        const auto paycheck =
+            host::CopyPaycheck(static_cast<std::uint32_t>(Number("SELECT max(rec) FROM trans WHERE view = 20")));
+        ASSERT_TRUE(host::SaveTransaction(*paycheck));
+        ASSERT_TRUE(Send().sent);
+        check = paycheck->GetPayrollServiceID();
+    }
+
+    std::int64_t check = 0;
+};
+
+TEST_F(WithUploadsAndDirectDeposit, RecordsThatWaitKeepTheirIDsWhenDirectDepositEnds) {
+    {
+        CPayrollEmployee employee(
+            static_cast<std::int32_t>(Number("SELECT rec FROM employee WHERE PayrollServiceID = 1")));
+        employee.SetTel1("555-0100");
+        ASSERT_TRUE(host::SaveEmployee(employee));
+    }
+    const Texts held = AllAtService();
+    staff.SetLegalName("Renamed Ltd"); // so that the update has data
+    service.SetServices(userId, host::LocalService::Status::Terminated, std::nullopt);
+    EXPECT_TRUE(Update().updated);
+    EXPECT_FALSE(AnyServiceIsInUse());
+    EXPECT_TRUE(Send().sent);
+    EXPECT_EQ(AllAtService(), held);
 }
 
 // --- records that change on both sides
