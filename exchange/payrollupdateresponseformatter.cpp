@@ -81,10 +81,12 @@ void AppendRow(ReportText& text, const TransactionRow& row, bool recorded) {
 
 enum class InRegister : std::uint8_t { Recorded, NotVoid, Missing };
 
-std::vector<TransactionRow> PaycheckRows(const OEPayrollUpdateData& data, InRegister wanted) {
+std::vector<TransactionRow> PaycheckRows(const Summary& update, InRegister wanted) {
     std::vector<TransactionRow> rows;
+    const OEPayrollUpdateData& data = *update.GetUpdateData();
     for (std::uint32_t i = 0; i < data.GetNumPayCheckMod(); ++i) {
         const OEPayCheck& paycheck = *data.GetPayCheckMod(i);
+        if (update.IsDeletedHere(paycheck)) continue;
         InRegister state = InRegister::Recorded;
         if (Summary::IsUnrecordedPaycheck(paycheck)) state = InRegister::Missing;
         else if (Summary::IsUnrecordedVoid(paycheck)) state = InRegister::NotVoid;
@@ -283,7 +285,7 @@ void CPayrollUpdateResponseFormatter::AddEmployeeDetail(const OEPayrollUpdateDat
 void CPayrollUpdateResponseFormatter::AddTransactionDetail(const OEPayrollUpdateData& data) {
     if (Update().GetModifiedPaycheckCount() != 0) {
         m_text.AppendText("Recovered paychecks and their modifications:\n");
-        AppendRows(m_text, PaycheckRows(data, InRegister::Recorded), true);
+        AppendRows(m_text, PaycheckRows(Update(), InRegister::Recorded), true);
     }
     if (Update().GetModifiedLiabilityTxCount() != 0) {
         m_text.AppendText("New or recovered liability payments and adjustments:\n");
@@ -294,12 +296,12 @@ void CPayrollUpdateResponseFormatter::AddTransactionDetail(const OEPayrollUpdate
     AddDeletedCount(Update().GetDeletedLiabilityTxCount(), "deleted transaction");
     if (Update().GetUnrecordedVoidCount() != 0) {
         m_text.AppendText("Unrecorded voids:\n");
-        AppendRows(m_text, PaycheckRows(data, InRegister::NotVoid), false);
+        AppendRows(m_text, PaycheckRows(Update(), InRegister::NotVoid), false);
         m_text.AppendText(unrecordedVoidsAdvice);
     }
     if (Update().GetUnrecordedPaycheckCount() != 0) {
         m_text.AppendText("Unrecorded paychecks and/or paycheck modifications:\n");
-        AppendRows(m_text, PaycheckRows(data, InRegister::Missing), false);
+        AppendRows(m_text, PaycheckRows(Update(), InRegister::Missing), false);
         m_text.AppendText(unrecordedPaychecksNotice);
         const EmployeeManagement::SubscriptionDrivenBehaviors service;
         if (service.CanUploadCloudData() || service.CanUploadUsageData()) m_text.AppendText(countedTwiceAdvice);

@@ -2,6 +2,7 @@
 
 #include "exchange/psqueue.h"
 #include "foundation/checkedreads.h"
+#include "foundation/deletedlogs.h"
 #include "foundation/ofxtext.h"
 #include "host/journalengine/targtype.h"
 #include "host/ofxmodel/objects.h"
@@ -12,6 +13,9 @@ void CPayrollUpdateResponseSummary::SetResponse(OEPayrollUpdateData* data, OEPay
     m_skipped = skipped;
     m_data = data;
     m_response = response;
+    m_deletedPaychecks.clear();
+    CWendraDeletedItemsLog deleted;
+    for (auto id = deleted.FirstPaycheck(); id != 0; id = deleted.NextPaycheck()) m_deletedPaychecks.insert(id);
     Calculate();
 }
 
@@ -21,8 +25,11 @@ bool CPayrollUpdateResponseSummary::Calculate() {
     if (!m_data) return true;
     const ReadWatch reads;
     const bool reportsMissing = m_skipped.records || COfxPayrollQueue::GetTransferType() == DirectDepositTransfer;
+    std::uint32_t paychecks = 0;
     for (std::uint32_t i = 0; i < m_data->GetNumPayCheckMod(); ++i) {
         const OEPayCheck& paycheck = *m_data->GetPayCheckMod(i);
+        if (IsDeletedHere(paycheck)) continue;
+        ++paychecks;
         m_unrecordedPaychecks += reportsMissing && IsUnrecordedPaycheck(paycheck);
         m_unrecordedVoids += IsUnrecordedVoid(paycheck);
     }
@@ -35,7 +42,7 @@ bool CPayrollUpdateResponseSummary::Calculate() {
         m_counts.deletedPayrollItems = count(m_data->GetNumPayrollItemDelID());
         m_counts.modifiedEmployees = count(m_data->GetNumEmployeeMod());
         m_counts.deletedEmployees = count(m_data->GetNumEmployeeDelID());
-        m_counts.modifiedPaychecks = count(m_data->GetNumPayCheckMod() - m_unrecordedPaychecks - m_unrecordedVoids);
+        m_counts.modifiedPaychecks = count(paychecks - m_unrecordedPaychecks - m_unrecordedVoids);
         m_companyInfoModified = m_data->GetCompanyInfoMod() != nullptr;
     }
     if (!m_skipped.payrollTxs) {
@@ -67,6 +74,10 @@ OEPayrollAmount CPayrollUpdateResponseSummary::GetPaycheckAmount(const OEPayChec
 bool CPayrollUpdateResponseSummary::IsUnrecordedPaycheck(const OEPayCheck& paycheck) {
     const std::uint32_t id = OfxTransactionID(paycheck.GetPayCheckID());
     return UnlessReadFails([&] { return PayCheckTargFromID(id) == 0; });
+}
+
+bool CPayrollUpdateResponseSummary::IsDeletedHere(const OEPayCheck& paycheck) const {
+    return m_deletedPaychecks.contains(OfxTransactionID(paycheck.GetPayCheckID())) && IsUnrecordedPaycheck(paycheck);
 }
 
 // A company without the tax service applies no paycheck changes, so a restored backup can lack a void.

@@ -76,7 +76,8 @@ bool StoreUnrecordedPayroll(const CPayrollUpdateResponseSummary& update, bool& l
     for (std::uint32_t i = 0; data && i < data->GetNumPayCheckMod(); ++i) {
         const OEPayCheck& paycheck = *data->GetPayCheckMod(i);
         lacksVoid |= IsUnrecordedVoid(paycheck);
-        if (paycheck.GetVoid() || !CPayrollUpdateResponseSummary::IsUnrecordedPaycheck(paycheck)) continue;
+        if (paycheck.GetVoid() || update.IsDeletedHere(paycheck)) continue;
+        if (!CPayrollUpdateResponseSummary::IsUnrecordedPaycheck(paycheck)) continue;
         newest.payDate = std::max(newest.payDate, DayOf(paycheck.GetDateTx()));
         newest.periodEnd = std::max(newest.periodEnd, DayOf(paycheck.GetDatePayPeriodEnd()));
     }

@@ -4,6 +4,7 @@
 #include "host/ofxmodel/amount.h"
 
 #include <cstdint>
+#include <set>
 
 class OEPayCheck;
 class OEPayrollTxMod;
@@ -33,6 +34,8 @@ public:
     std::uint16_t GetDirectDepositTxCount() const { return m_directDepositTxs; }
     std::uint16_t GetUnrecordedPaycheckCount() const { return m_unrecordedPaychecks; }
     std::uint16_t GetUnrecordedVoidCount() const { return m_unrecordedVoids; }
+    // Whether the company has deleted the paycheck, and the service did not know it yet when it sent the update.
+    bool IsDeletedHere(const OEPayCheck& paycheck) const;
     OEPayrollUpdateData* GetUpdateData() const { return m_data; }
     OEPayrollUpdateRs* GetUpdateResponse() const { return m_response; }
 
@@ -47,4 +50,5 @@ private:
     std::uint16_t m_unrecordedPaychecks = 0;
     std::uint16_t m_unrecordedVoids = 0;
     Skipped m_skipped = {};
+    std::set<std::uint32_t> m_deletedPaychecks; // service IDs; the upload that follows empties the log
 };

@@ -174,6 +174,21 @@ TEST_F(WithUploadsAndDirectDeposit, RecordsThatWaitKeepTheirIDsWhenDirectDeposit
     EXPECT_EQ(AllAtService(), held);
 }
 
+TEST_F(WithUploadsAndDirectDeposit, APaycheckThatWasDeletedHereIsNotReportedAsUnrecorded) {
+    const auto record = Paycheck(check);
+    {
+        const auto paycheck = Read(record);
+        paycheck->SetDate({3, 12, 2025});
+        ASSERT_TRUE(host::SaveTransaction(*paycheck));
+    }
+    SendInVain("cut"); // the next update brings the change back
+    ASSERT_TRUE(host::DeleteTransaction(*Read(record)));
+    const host::SendReport report = Send();
+    EXPECT_TRUE(report.sent) << report.message;
+    EXPECT_THAT(Report(report), AllOf(Not(HasSubstr("Unrecorded")), Not(HasSubstr("Recovered"))));
+    EXPECT_THAT(PaychecksAtService(), IsEmpty());
+}
+
 // --- records that change on both sides
 
 using BothSides = WithLocalService;
