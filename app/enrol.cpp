@@ -11,6 +11,7 @@
 #include "service/enrolment.h"
 #include "service/fsfeatures.h"
 #include "service/servicelevel.h"
+#include "service/servicestates.h"
 #include "service/validate.h"
 
 #include <algorithm>
@@ -119,9 +120,12 @@ std::string EnrolCommand(const std::string& company) { return "./run enrol direc
 
 void RequireEnrolment(const std::string& company) {
     const ReadWatch reads;
-    if (HasPSUserID()) return;
-    if (reads.Failed()) throw ReadFailure("The company's payroll service");
     const bool hasPlan = WhatClassicService() >= 0;
+    // Earlier versions could activate direct deposit for a company that had left its service. Its updates fail until it
+    // has enrolled again.
+    const bool hasLeft = !hasPlan && AnyServiceIsActive();
+    if (HasPSUserID() && !hasLeft) return;
+    if (reads.Failed()) throw ReadFailure("The company's payroll service");
     if (hasPlan) throw std::runtime_error("The company has not signed up yet. Do that first: ./run sign-up " + company);
     throw std::runtime_error("The company has no payroll service yet. Enrol it first: " + EnrolCommand(company));
 }

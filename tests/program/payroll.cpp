@@ -1,8 +1,10 @@
 // Nobody is paid twice or not at all, whatever happens between the steps that write and send payrolls.
 #include "tests/program/program.h"
 
+#include "app/host/host.h"
 #include "app/host/localservice.h"
 #include "host/hostbase/clocktime.h"
+#include "service/featurestatuschange.h"
 
 #include <gmock/gmock.h>
 
@@ -246,6 +248,20 @@ TEST_F(Payroll, AnUpdateAfterTheEndOfTheTaxServiceKeepsNobodyFromEnrollingAgain)
     Expect({"send"}, 0);
     Expect({"feature", "TFP", "TERMINATED"}, 0);
     for (std::int32_t updates = 0; updates < 2; ++updates) Expect({"update"}, 0);
+    EXPECT_EQ(Pipe({"enrol", "direct-deposit"}, "page\n1\n").code, 0);
+    Expect({"pay"}, 0, "All is sent.");
+}
+
+// Earlier versions stored the provider's status after the end of the tax service.
+TEST_F(Payroll, ACompanyWithDirectDepositButNoPlanIsToldToEnrolAgain) {
+    Expect({"send"}, 0);
+    Expect({"feature", "TFP", "TERMINATED"}, 0);
+    {
+        host::Start({.folder = state + "/earlier version"});
+        const host::OpenedCompany company(state + "/bakery.company", "Rosa");
+        PSOnStatusChange(FeatureDD, ESG_FS_ACTIVE, 0);
+    }
+    for (const char* step : {"update", "pay"}) Expect({step}, 1, "./run enrol direct-deposit bakery");
     EXPECT_EQ(Pipe({"enrol", "direct-deposit"}, "page\n1\n").code, 0);
     Expect({"pay"}, 0, "All is sent.");
 }
