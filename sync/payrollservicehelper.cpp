@@ -56,15 +56,18 @@ bool IsPaidByDeposit(CPayrollTransaction& transaction) {
            !(transaction.GetEditState() == CTransaction::Recorded && IsDDPaychFromCancelledPR(edit));
 }
 
-bool IsStillToBePaid(const CPayrollTransaction& transaction) {
-    return transaction.GetPayrollEverSent() == NeverSent && transaction.GetDate() >= GetSystemDate() &&
-           !PayrollServiceDownloadingData();
+// A deposit that has waited since before the activation of the tax service is still sent and paid.
+bool IsPaidByNobody(const CPayrollTransaction& transaction) {
+    return transaction.GetPayrollEverSent() == NeverSent && transaction.GetOnlineState() != ONLINE_TO_SEND &&
+           transaction.GetDate() >= GetSystemDate() && !PayrollServiceDownloadingData();
 }
 
-// Such a void must reach the service in time to stop the deposit, also before the tax service starts.
+// Such a void must reach the service in time to stop the deposit, also before the tax service starts. Once it has
+// started, no send takes those of earlier years.
 bool VoidsSentDeposit(const CPayrollTransaction& transaction) {
     return transaction.IsVoid() && transaction.GetPayrollServiceID() != 0 &&
-           transaction.GetPayrollEverSent() != NeverSent && !PayrollServiceDownloadingData();
+           transaction.GetPayrollEverSent() != NeverSent && transaction.GetDate() >= PSGetLastValidServiceDate() &&
+           !PayrollServiceDownloadingData();
 }
 
 // A stored deposit that was never marked was paid in another way, unless its date is still to come. A draft has not
@@ -177,7 +180,7 @@ std::int32_t CPayrollServiceHelper::SetDataBeforeRecord() try {
     const bool deposit = IsPaidByDeposit(transaction);
     if (TaxServiceIsActive()) {
         if (!DateSubjectToTaxService(date)) {
-            if (deposit && IsStillToBePaid(transaction)) new DelayedWarnMsg(text::DepositBeforeTaxService);
+            if (deposit && IsPaidByNobody(transaction)) new DelayedWarnMsg(text::DepositBeforeTaxService);
             if (deposit && VoidsSentDeposit(transaction)) transaction.SetOnlineState(ONLINE_TO_SEND);
             return reads.Failed() ? RESULT_NOT_PREPARED : 0;
         }

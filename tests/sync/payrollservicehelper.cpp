@@ -7,6 +7,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/hostbase/clocktime.h"
+#include "host/hostshell/messages.h"
 #include "host/postings/liability.h"
 #include "host/postings/paycheck.h"
 #include "host/small/eventbeacon.h"
@@ -132,20 +133,41 @@ TEST_F(Hooks, AStoredDepositThatWasNeverMarkedIsNotPaidAgain) {
 }
 
 TEST_F(Hooks, TheVoidOfASentDepositIsMarkedBeforeTheTaxServiceStarts) {
-    TaxServiceSince({1, 1, 2026});
+    const DateType32 payDate{12, 31, 2024}, ahead{1, 1, 2026}, past{1, 1, 2025};
     const struct {
         std::int64_t id, mark;
+        DateType32 start;
         OnlineStateType state;
-    } cases[] = {{9, EverSent, ONLINE_TO_SEND}, {9, SentUnanswered, ONLINE_TO_SEND}, {0, NeverSent, 0}};
-    for (const auto& [id, mark, state] : cases) {
+    } cases[] = {{9, EverSent, ahead, ONLINE_TO_SEND},
+                 {9, SentUnanswered, ahead, ONLINE_TO_SEND},
+                 {0, NeverSent, ahead, ONLINE_NOT_TO_SEND},
+                 {9, EverSent, past, ONLINE_NOT_TO_SEND}}; // no send would take it
+    for (const auto& [id, mark, start, state] : cases) {
+        TaxServiceSince(start);
         const std::uint32_t record = First(TVIEW_PAYCHECK, byDeposit);
         RunSql("UPDATE trans SET payrollServiceID = ?, payrollEverSent = ? WHERE rec = ?", id, mark, record);
         const auto paycheck = Open<CPaycheck>(record);
+        paycheck->SetDate(payDate);
         ASSERT_EQ(paycheck->Void(), 0);
         EXPECT_EQ(Hook(*paycheck), 0);
         EXPECT_EQ(paycheck->GetOnlineState(), state);
     }
     EXPECT_EQ(CWendraVoidPaycheckLog().First(), nullptr); // the service withdrew no taxes
+}
+
+TEST_F(Hooks, BeforeTheTaxServiceStartsOnlyADepositThatDoesNotWaitIsToBePaidByCheck) {
+    TaxServiceSince({1, 1, 2026});
+    desk.AllowBoxes();
+    for (const OnlineStateType state : {ONLINE_TO_SEND, ONLINE_NOT_TO_SEND}) {
+        const auto deposit = Open<CPaycheck>(First(TVIEW_PAYCHECK, byDeposit));
+        deposit->SetDate(GetSystemDate());
+        deposit->SetOnlineState(state);
+        EXPECT_EQ(Hook(*deposit), 0);
+        EXPECT_EQ(deposit->GetOnlineState(), state);
+        while (RunNextSequenced()) {
+        }
+        EXPECT_EQ(desk.boxes.size(), state == ONLINE_TO_SEND ? 0u : 1u);
+    }
 }
 
 // A late payroll may be sent in the next quarter, in which the service pays the taxes.
