@@ -2,6 +2,7 @@
 
 #include "app/service/account.h"
 #include "app/service/judge.h"
+#include "host/hostbase/dates.h"
 
 #include <map>
 #include <set>
@@ -195,6 +196,12 @@ private:
         return false;
     }
 
+    // The company advises no taxes for such a void, even if the paycheck was sent with its taxes.
+    bool IsBeforeTaxService(const OEDataObj& paycheck) {
+        const OEPayrollDateTime start = m_account.TaxServiceStart();
+        return !start.IsEmpty() && StringToDate(DayOf(paycheck, OE_ID_HALVPS_DTTX)).GetFullYear() < start.GetFullYear();
+    }
+
     // Returns nothing if the run repeats a void, because the company may or may not advise that void again, or if the
     // service has the paycheck without its taxes, as from a time before the tax service.
     std::optional<Taxes> VoidedBy(const OEPayrollRun& run) {
@@ -203,7 +210,8 @@ private:
             const OEDataObj& changed = *run.GetPayCheckMod(i);
             if (!IsVoid(changed)) continue;
             const auto held = Held(changed);
-            if (!held || IsVoid(*held) || !ChildOf(*held, OE_ID_HALVPS_TAXLINE)) return std::nullopt;
+            if (!held || IsVoid(*held) || !ChildOf(*held, OE_ID_HALVPS_TAXLINE) || IsBeforeTaxService(*held))
+                return std::nullopt;
             Add(taxes, TaxesOf(*held, OE_ID_HALVPS_TAXLINE));
         }
         return taxes;

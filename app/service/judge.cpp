@@ -95,7 +95,7 @@ void Judge::LookAtPaycheck(const OEDataObj& paycheck, bool depositsMayLack) {
     const auto type = NumberOf(paycheck, OE_ID_HALVPS_PAYCHKTYPE);
     if (!type || *type > OEOpeningBalancePayCheck)
         throw Refusal(Code::General, Named(Kind::Paycheck, paycheck) + " has an unknown type.", advice::programFault);
-    // A void can leave out the deposits, which the service then still has from before.
+    // A void pays nobody, so its lines need not add up.
     const bool isVoid = ValueOf(paycheck, OE_ID_HALVPS_VOID) == "Y";
     if (*type != OEOpeningBalancePayCheck && !isVoid) LookAtSum(paycheck, depositsMayLack);
 }

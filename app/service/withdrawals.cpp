@@ -72,11 +72,11 @@ void Withdrawals::Add(const OEDataObj& paycheck, const std::string& uniqueId, Ju
                       const std::optional<Dues>& before) {
     Dues change = DuesOf(paycheck, judge);
     const bool owesTaxes = !change.taxes.empty();
+    // A deposit from before the tax service can be sent again with its taxes.
+    if (owesTaxes && (!before || before->taxes.empty()) && !uniqueId.empty()) m_account.NoteTaxesWithdrawn(uniqueId);
     if (before) {
         change.deposits -= before->deposits;
         for (const auto& [item, cents] : before->taxes) change.taxes[item] -= cents;
-    } else if (owesTaxes && !uniqueId.empty()) {
-        m_account.NoteTaxesWithdrawn(uniqueId);
     }
     if (change.deposits > 0) {
         Add(paycheck, depositsWithoutItem, change.deposits);

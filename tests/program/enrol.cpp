@@ -15,7 +15,6 @@ namespace {
 using host::LocalService;
 using testing::ContainsRegex;
 using testing::HasSubstr;
-using testing::Not;
 
 class Enrol : public ProgramTest {
 public:
@@ -56,7 +55,7 @@ public:
     }
     std::string VoidFirstDepositAndSend() const {
         const std::string first =
-            Sql("SELECT min(rec) FROM trans WHERE onlineState = 2 AND view = 20", "florist").at(0);
+            Sql("SELECT min(rec) FROM trans WHERE onlineState = 2 AND view = 20 AND isVoid = 0", "florist").at(0);
         Step({"void", first, "florist"}, "form 32510\ntick 29747\npress OK\nform 30807\npress OK\n");
         return Step({"send", "florist"}, "");
     }
@@ -68,13 +67,21 @@ TEST_F(Enrol, ATaxServiceThatTheProviderStartsPaysNoEarlierDepositAgain) {
     PayThenStartTaxService("2026-12-07");
     EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
     EXPECT_THAT(VoidFirstDepositAndSend(), ContainsRegex("Direct Deposit +-2125.50"));
+}
+
+TEST_F(Enrol, ADepositThatIsSentAgainWithItsTaxesOwesOnlyThose) {
+    PayThenStartTaxService("2026-12-07");
     Step({"verify", "florist"}, "");
-    EXPECT_THAT(Step({"send", "florist"}, ""), Not(ContainsRegex("Direct Deposit +[1-9]")));
+    EXPECT_THAT(Step({"send", "florist"}, ""), ContainsRegex("Direct Deposit +0.00\nTaxes +[1-9]"));
+    EXPECT_THAT(VoidFirstDepositAndSend(), ContainsRegex("Direct Deposit +-2125.50\nTaxes +-[1-9]"));
 }
 
 TEST_F(Enrol, AVoidStopsADepositBeforeTheTaxServiceStarts) {
     PayThenStartTaxService("2027-01-01");
     EXPECT_THAT(VoidFirstDepositAndSend(), ContainsRegex("Direct Deposit +-2125.50\nTaxes +0.00"));
+    Step({"verify", "florist"}, "");
+    Step({"send", "florist"}, ""); // again, now with the taxes
+    EXPECT_THAT(VoidFirstDepositAndSend(), ContainsRegex("Direct Deposit +-1383.40\nTaxes +0.00"));
 }
 
 TEST_F(Enrol, TheFloristAppliesIsActivatedAndPaysByDirectDeposit) {
