@@ -45,12 +45,13 @@ std::optional<std::int32_t> KindOf(ItemType type) {
 bool ShowsDirectDeposit() { return COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter(); }
 bool ShowsVendorPayments() { return COnlineFeatureSendStatus::GetShowDD4VInSendCenter(); }
 
-// A tax service that began with an update, and not with a sign-up, has given no IDs.
-bool AnyPayrollItemHasServiceID() {
+// A tax service that began with an update, and not with a sign-up, has given no IDs. With direct deposit alone, only
+// the payroll items that were changed have one.
+bool AnyPayrollItemLacksServiceID() {
     DQEWrapper query;
     query.SetTrans(RowKind::PayItems);
     query.SetSelect(Col::PayItem);
-    query.SetStatement(Col::ServiceId, SelectOp::NotEqual, 0);
+    query.SetStatement(Col::ServiceId, SelectOp::Is, "NULL");
     query.SetExistsOnly();
     return query.DoQuery().Succeeded() && query.ResultExists();
 }
@@ -74,7 +75,7 @@ COnlineSendManager::~COnlineSendManager() { DeleteQueue(); }
 
 bool COnlineSendManager::AssignServiceIDs() {
     const ReadWatch reads;
-    const bool isUnnumbered = TaxServiceIsActive() && !AnyPayrollItemHasServiceID();
+    const bool isUnnumbered = TaxServiceIsActive() && AnyPayrollItemLacksServiceID();
     if (reads.Failed()) return false;
     if ((isUnnumbered || SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) &&
         !PayrollItemAssignPSIDs(false, false)) {

@@ -132,6 +132,8 @@ Entries EntriesOfService(const host::ServiceHoldings& holdings, Uploads uploads,
             Entry entry(Head(kind, one.id, isPayment || staffs.contains(one.id) ? "" : one.uniqueId, one.person,
                              isUndated ? "" : one.date, one.voided ? 0 : one.cents, one.voided));
             for (const auto& line : one.lines) {
+                const bool isOfPaycheck = &all == &holdings.paychecks;
+                if (uploads == Uploads::Deposits && isOfPaycheck && line.kind != "DIRDEPLINE") continue;
                 const std::int64_t item = line.item == 0 ? depositItem : line.item;
                 entry.Line(uploads == Uploads::Deposits ? 0 : item, one.voided ? 0 : line.cents);
             }

@@ -2,8 +2,8 @@
 // cut, replies get lost or garbled, and one user locks records that the other needs. Meanwhile the provider's staff
 // change the bakery's records, and days pass. After each round a user who follows the messages must be able to send.
 // Then the service has the same data as the company file, nobody was paid twice, and nothing is left over.
-// Another simulation also restores backups, and a third one adds payments to vendors; taxes.cpp has the one for tax
-// payments and forms.
+// Another simulation also restores backups, a third one starts the tax service of a company with direct deposit, and a
+// fourth one adds payments to vendors; taxes.cpp has the one for tax payments and forms.
 //
 //     test_simulation         runs a few fixed seeds
 //     test_simulation SEED    runs only that seed, of each simulation
@@ -11,7 +11,9 @@
 // With the environment variable SIMULATION_TALKS set, every step is printed.
 #include "app/example/services.h"
 #include "app/host/localservice.h"
+#include "app/host/staff.h"
 #include "exchange/psstat.h"
+#include "host/hostbase/clocktime.h"
 #include "tests/simulation/actions.h"
 #include "tests/simulation/books.h"
 #include "tests/simulation/harness.h"
@@ -264,6 +266,37 @@ TEST_P(BackupSimulation, ServiceMatchesCompanyFileAfterARestoredBackup) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, BackupSimulation, testing::ValuesIn(Seeds({1, 2})), testing::PrintToStringParamName());
+
+// A company with direct deposit alone also gets the tax service, at once or from next January on.
+class TaxServiceSimulation : public Simulation {
+public:
+    TaxServiceSimulation() : Simulation(Example::DepositsOnly) {}
+
+protected:
+    void StartTaxService() {
+        const DateType32 today = DateAndTimeToDate(static_cast<std::uint32_t>(m_office.now));
+        const DateType32 start = GetParam() % 2 ? today : DateType32(1, 1, today.GetFullYear() + 1);
+        const std::string day = DMDateType(start).GetString();
+        host::Staff(m_service, example::garageSubscription.userId).StartTaxService(day);
+        Note("the staff: the tax service starts on " + day);
+    }
+};
+
+TEST_P(TaxServiceSimulation, EachDepositIsPaidOnceAfterTheTaxServiceHasStarted) {
+    for (std::int32_t round = 1; round <= rounds && !HasFailure(); ++round) {
+        SCOPED_TRACE("seed " + std::to_string(GetParam()) + ", round " + std::to_string(round));
+        Work();
+        if (Pick(2)) SendWithFailure();
+        if (round == rounds / 2) StartTaxService();
+        if (Pick(2)) Work();
+        SendWithFailure();
+        SuccessfulSend();
+        Compare();
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, TaxServiceSimulation, testing::ValuesIn(Seeds({1, 2})),
+                         testing::PrintToStringParamName());
 
 // The bakery also pays its vendors, with or without payroll.
 class VendorSimulation : public Simulation {
