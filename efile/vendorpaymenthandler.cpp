@@ -106,8 +106,8 @@ public:
         return true;
     }
     // The service refused the request, so it has only what an earlier post may have delivered. A mark that cannot be
-    // taken back does no harm: the payment is sent again.
-    void TakeBackMarks() const {
+    // removed does no harm: the payment is sent again.
+    void RemoveMarks() const {
         for (const std::uint32_t record : m_neverPosted) {
             const auto payment = OpenPayment(record, openCheck);
             if (!payment) continue;
@@ -244,7 +244,7 @@ HRESULT VendorPaymentHandler::SendVendorPaymentsToPSP(const ISenderInfoAdapter& 
     const auto send = [&](const auto& service) { return service.SendPaymentToVendor(sender, batch.request, response); };
     if (!CallService(m_url, send) || !response.GetIVendorPaymentTransactionResponsePtr()) return VendorNoResponse;
     if (response.success == 0) {
-        batch.TakeBackMarks();
+        batch.RemoveMarks();
         return ResultOfRefusal(response.errors);
     }
     m_accepted = {batch.records.size(), batch.total};

@@ -10,9 +10,11 @@
 #include "host/hostbase/money.h"
 #include "host/hostbase/query.h"
 #include "host/ledgerentries/account.h"
+#include "host/ledgerentries/payitem.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/payrolltransaction.h"
 #include "host/windows/results.h"
+#include "mapping/recorduse.h"
 #include "service/behaviours.h"
 #include "service/firstuploadmarks.h"
 #include "service/payrollstatus.h"
@@ -46,14 +48,17 @@ bool ShowsDirectDeposit() { return COnlineFeatureSendStatus::GetShowDDAndUsageDa
 bool ShowsVendorPayments() { return COnlineFeatureSendStatus::GetShowDD4VInSendCenter(); }
 
 // A tax service that began with an update, and not with a sign-up, has given no IDs. With direct deposit alone, only
-// the payroll items that were changed have one.
-bool AnyPayrollItemLacksServiceID() {
+// the payroll items that were changed have one. Items that nobody has used can do without.
+bool AnyUsedPayrollItemLacksServiceID() {
     DQEWrapper query;
     query.SetTrans(RowKind::PayItems);
     query.SetSelect(Col::PayItem);
     query.SetStatement(Col::ServiceId, SelectOp::Is, "NULL");
-    query.SetExistsOnly();
-    return query.DoQuery().Succeeded() && query.ResultExists();
+    if (!query.DoQuery().Succeeded()) return false;
+    for (bool found = query.First(); found; found = query.Next()) {
+        if (IsUsedByTransaction(CCPayItem(query.GetInt(0)))) return true;
+    }
+    return false;
 }
 
 DateType32 EarliestPaycheck(const CPayrollDataRequestSummary& summary) {
@@ -75,7 +80,7 @@ COnlineSendManager::~COnlineSendManager() { DeleteQueue(); }
 
 bool COnlineSendManager::AssignServiceIDs() {
     const ReadWatch reads;
-    const bool isUnnumbered = TaxServiceIsActive() && AnyPayrollItemLacksServiceID();
+    const bool isUnnumbered = TaxServiceIsActive() && AnyUsedPayrollItemLacksServiceID();
     if (reads.Failed()) return false;
     if ((isUnnumbered || SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) &&
         !PayrollItemAssignPSIDs(false, false)) {

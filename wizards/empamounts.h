@@ -136,7 +136,7 @@ public:
                                                const RecordSet* items) const;
     // The wages that count for the tax in the periods that overlap the range.
     BalType GrossFor(const CVfyPayItemAmts& tax, DateType32 first, DateType32 last) const;
-    // Whether pay was taken back in the range after the rate of its tax had changed.
+    // Whether pay was returned in the range after the rate of its tax had changed.
     bool ReturnsPayOfUnknownRate(const CVfyPayItemAmts& tax, DateType32 first, DateType32 last) const;
 
     // --- results; quarters are numbered from 0

@@ -51,7 +51,7 @@ bool HasOneRate(const CCPayItem& tax, DateType32 first, DateType32 last) {
 }
 
 // The calculation of one tax for one period, during which its rate does not change. Its taxes are positive, unless more
-// pay was taken back than paid: then they are what that pay costs on top of the remaining wages, with the opposite
+// pay was returned than paid: then they are what that pay costs on top of the remaining wages, with the opposite
 // sign.
 class TaxComputation {
 public:

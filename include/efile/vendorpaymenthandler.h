@@ -2,7 +2,7 @@
 // Sends direct deposits to vendors, and their voids, to the bill-payment service, and books each response in one host
 // transaction: the fees, and the payments' new status. Whatever fails, the payments keep waiting and are sent again
 // under the same GUIDs, by which the service pays them once. Just before the post they are marked SentUnanswered, which
-// only a refusal of their first post takes back.
+// only a refusal of their first post undoes.
 //
 // Payments are not locked during the request. A host lets users void one at any time, but never change or delete it:
 // the service may have it, whatever its status.

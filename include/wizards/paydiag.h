@@ -71,7 +71,7 @@ public:
         std::vector<std::string> notCorrected; // an adjustment could not be recorded
         std::vector<std::string> notChecked;   // a tax could not be computed
         std::vector<std::string> setupUnclear; // an exemption or a local tax contradicts this year's paychecks
-        std::vector<std::string> rateUnclear;  // pay was taken back after the rate of its tax had changed
+        std::vector<std::string> rateUnclear;  // pay was returned after the rate of its tax had changed
     };
     LeftOver GetLeftOver() const;
     // What the recorded wage bases of a tax lack. The last run has not booked these, because the tax service handles

@@ -21,6 +21,7 @@ const std::map<std::string, std::set<std::string>> mutualHeaders = {
     {"mapping/pscptxdownload.h", {"exchange"}},
     {"mapping/pscutil.h", {"exchange"}},
     {"mapping/recordids.h", {"exchange"}},
+    {"mapping/recorduse.h", {"exchange"}},
     {"sync/psmanage.h", {"service", "exchange", "mapping"}},
 
     // A developer switch of the exchange turns the verification of service IDs off.
