@@ -5,7 +5,6 @@
 #include "foundation/payrolltracking.h"
 #include "foundation/supportmodes.h"
 #include "host/companysettings/dynamicprefs.h"
-#include "host/dialogkit/delayed.h"
 #include "host/hostbase/errors.h"
 #include "host/hostbase/texts.h"
 #include "host/ledgerentries/payitem.h"
@@ -16,7 +15,6 @@
 #include "host/wagecalc/payrolltransaction.h"
 #include "resources/texts/payrollitems.h"
 #include "resources/texts/restrictions.h"
-#include "resources/texts/service.h"
 #include "rules/paycheckrules.h"
 #include "rules/restrictiongate.h"
 #include "service/behaviours.h"
@@ -54,20 +52,6 @@ bool IsPaidByDeposit(CPayrollTransaction& transaction) {
     TEditTag* edit = transaction.GetTEditHandle();
     return transaction.GetView() == TVIEW_PAYCHECK && IsDirectDepositPaycheck(edit) &&
            !(transaction.GetEditState() == CTransaction::Recorded && IsDDPaychFromCancelledPR(edit));
-}
-
-// A deposit that has waited since before the activation of the tax service is still sent and paid.
-bool IsPaidByNobody(const CPayrollTransaction& transaction) {
-    return transaction.GetPayrollEverSent() == NeverSent && transaction.GetOnlineState() != ONLINE_TO_SEND &&
-           transaction.GetDate() >= GetSystemDate() && !PayrollServiceDownloadingData();
-}
-
-// Such a void must reach the service in time to stop the deposit, also before the tax service starts. Once it has
-// started, no send takes those of earlier years.
-bool VoidsSentDeposit(const CPayrollTransaction& transaction) {
-    return transaction.IsVoid() && transaction.GetPayrollServiceID() != 0 &&
-           transaction.GetPayrollEverSent() != NeverSent && transaction.GetDate() >= PSGetLastValidServiceDate() &&
-           !PayrollServiceDownloadingData();
 }
 
 // A stored deposit that was never marked was paid in another way, unless its date is still to come. A draft has not
@@ -179,11 +163,9 @@ std::int32_t CPayrollServiceHelper::SetDataBeforeRecord() try {
     const DateType32 date = ReportingDate(transaction);
     const bool deposit = IsPaidByDeposit(transaction);
     if (TaxServiceIsActive()) {
-        if (!DateSubjectToTaxService(date)) {
-            if (deposit && IsPaidByNobody(transaction)) new DelayedWarnMsg(text::DepositBeforeTaxService);
-            if (deposit && VoidsSentDeposit(transaction)) transaction.SetOnlineState(ONLINE_TO_SEND);
-            return reads.Failed() ? RESULT_NOT_PREPARED : 0;
-        }
+        // Direct deposit goes on until the tax service starts. After that, no send takes paychecks of earlier years.
+        const bool isSent = DateSubjectToTaxService(date) || (deposit && date >= PSGetLastValidServiceDate());
+        if (!isSent) return reads.Failed() ? RESULT_NOT_PREPARED : 0;
         if (!IsMarkingExempt(m_pTransaction)) {
             if (!deposit) CleanMemo(transaction);
             if (!Mark(date, deposit)) return RESULT_NOT_PREPARED;
@@ -210,7 +192,8 @@ bool CPayrollServiceHelper::Mark(DateType32 date, bool directDeposit) {
         TransTag* current = transaction.GetTEditHandle()->GetTrans();
         // The log cannot tell kinds of transactions apart: a voided payment would be advised as more tax.
         const bool voidsPaycheck = isPaycheck && WendraIsVoid(current, VoidAmountsOnly);
-        if (voidsPaycheck && WendraTargEverAcked(current->GetTarget(0)) && SaveVoidInfo() < 0) return false;
+        const bool voidsTaxes = voidsPaycheck && (!TaxServiceIsActive() || DateSubjectToTaxService(date));
+        if (voidsTaxes && WendraTargEverAcked(current->GetTarget(0)) && SaveVoidInfo() < 0) return false;
     }
     if (!PayrollServiceDownloadingData()) transaction.SetOnlineState(ONLINE_TO_SEND);
     return true;

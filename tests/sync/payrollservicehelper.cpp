@@ -2,6 +2,7 @@
 // tests/company/edits.cpp.
 #include "sync/payrollservicehelper.h"
 
+#include "app/host/edits.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/supportreset.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -132,42 +133,39 @@ TEST_F(Hooks, AStoredDepositThatWasNeverMarkedIsNotPaidAgain) {
     EXPECT_NE(draft->GetPayrollServiceID(), 0u); // nobody has paid it yet
 }
 
-TEST_F(Hooks, TheVoidOfASentDepositIsMarkedBeforeTheTaxServiceStarts) {
+TEST_F(Hooks, DirectDepositGoesOnUntilTheTaxServiceStarts) {
     const DateType32 payDate{12, 31, 2024}, ahead{1, 1, 2026}, past{1, 1, 2025};
+    enum class Edit : std::uint8_t { New, Change, Void };
     const struct {
-        std::int64_t id, mark;
+        const char* what;
+        const char* paid;
+        Edit edit;
+        std::uint8_t sent;
         DateType32 start;
-        OnlineStateType state;
-    } cases[] = {{9, EverSent, ahead, ONLINE_TO_SEND},
-                 {9, SentUnanswered, ahead, ONLINE_TO_SEND},
-                 {0, NeverSent, ahead, ONLINE_NOT_TO_SEND},
-                 {9, EverSent, past, ONLINE_NOT_TO_SEND}}; // no send would take it
-    for (const auto& [id, mark, start, state] : cases) {
-        TaxServiceSince(start);
-        const std::uint32_t record = First(TVIEW_PAYCHECK, byDeposit);
-        RunSql("UPDATE trans SET payrollServiceID = ?, payrollEverSent = ? WHERE rec = ?", id, mark, record);
-        const auto paycheck = Open<CPaycheck>(record);
+        bool isMarked;
+    } cases[] = {{"a new deposit", byDeposit, Edit::New, NeverSent, ahead, true},
+                 {"a new check", byCheck, Edit::New, NeverSent, ahead, false},
+                 {"a change of a sent deposit", byDeposit, Edit::Change, EverSent, ahead, true},
+                 {"the void of a sent deposit", byDeposit, Edit::Void, EverSent, ahead, true},
+                 {"the void of an unanswered deposit", byDeposit, Edit::Void, SentUnanswered, ahead, true},
+                 {"after the start no send takes them", byDeposit, Edit::New, NeverSent, past, false},
+                 {"nor their voids", byDeposit, Edit::Void, EverSent, past, false}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.what);
+        TaxServiceSince(one.start);
+        const std::uint32_t record = First(TVIEW_PAYCHECK, one.paid);
+        const std::int64_t id = one.edit == Edit::New ? 0 : 9;
+        RunSql("UPDATE trans SET payrollServiceID = ?, payrollEverSent = ? WHERE rec = ?", id, one.sent, record);
+        const auto paycheck = one.edit == Edit::New ? host::CopyPaycheck(record) : Open<CPaycheck>(record);
         paycheck->SetDate(payDate);
-        ASSERT_EQ(paycheck->Void(), 0);
+        if (one.edit == Edit::Void) {
+            EXPECT_EQ(paycheck->Void(), 0);
+        }
         EXPECT_EQ(Hook(*paycheck), 0);
-        EXPECT_EQ(paycheck->GetOnlineState(), state);
+        EXPECT_EQ(paycheck->GetOnlineState(), one.isMarked ? ONLINE_TO_SEND : ONLINE_NOT_TO_SEND);
+        EXPECT_EQ(paycheck->GetPayrollServiceID() != 0, one.isMarked || id != 0);
     }
     EXPECT_EQ(CWendraVoidPaycheckLog().First(), nullptr); // the service withdrew no taxes
-}
-
-TEST_F(Hooks, BeforeTheTaxServiceStartsOnlyADepositThatDoesNotWaitIsToBePaidByCheck) {
-    TaxServiceSince({1, 1, 2026});
-    desk.AllowBoxes();
-    for (const OnlineStateType state : {ONLINE_TO_SEND, ONLINE_NOT_TO_SEND}) {
-        const auto deposit = Open<CPaycheck>(First(TVIEW_PAYCHECK, byDeposit));
-        deposit->SetDate(GetSystemDate());
-        deposit->SetOnlineState(state);
-        EXPECT_EQ(Hook(*deposit), 0);
-        EXPECT_EQ(deposit->GetOnlineState(), state);
-        while (RunNextSequenced()) {
-        }
-        EXPECT_EQ(desk.boxes.size(), state == ONLINE_TO_SEND ? 0u : 1u);
-    }
 }
 
 // A late payroll may be sent in the next quarter, in which the service pays the taxes.

@@ -315,22 +315,18 @@ TEST_F(FirstUpload, DepositsArePaidWhileTheCompanyWaitsForAStartNextYear) {
     EXPECT_EQ(PaychecksAtService(), PaychecksInFile());
 }
 
-// Sending such a deposit would have its taxes withdrawn, which the company still pays itself.
-TEST_F(FirstUpload, ADepositBetweenActivationAndStartWarnsThatNobodyPaysIt) {
+TEST_F(FirstUpload, DepositsArePaidBetweenActivationAndStartWithoutTaxes) {
     ASSERT_TRUE(Send().sent);
     SetDay({12, 15, 2025});
     SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
     service.SetServices(userId, std::nullopt, Status::Applied);
     ASSERT_EQ(IsQTStartCorrect(0), StartsNextYear);
     ASSERT_EQ(SendInitialPSData(true, false, GetSystemDate()), InitialDataSent);
-    const std::int64_t deposit = Deposit();
-    PayAgain(deposit, {12, 24, 2025});
-    host::RunMessages();
-    EXPECT_TRUE(WasShown(text::DepositBeforeTaxService));
-    desk.boxes.clear();
-    PayAgain(deposit, {1, 9, 2026});
-    host::RunMessages();
-    EXPECT_FALSE(WasShown(text::DepositBeforeTaxService));
+    const std::int64_t deposited = service.Holdings(userId).Deposited(), withdrawn = Withdrawn();
+    PayAgain(Deposit(), {12, 24, 2025});
+    ASSERT_TRUE(Send().sent) << testing::PrintToString(desk.Texts());
+    EXPECT_GT(service.Holdings(userId).Deposited(), deposited);
+    EXPECT_EQ(Withdrawn() - withdrawn, service.Holdings(userId).Deposited() - deposited);
 }
 
 enum class Applicant : std::uint8_t { IsNew, HasDeposits, HasDepositsAndWithdraws };
