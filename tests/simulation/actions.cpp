@@ -2,6 +2,7 @@
 
 #include "app/host/host.h"
 #include "app/host/sendcenter.h"
+#include "app/host/waitingpayroll.h"
 #include "exchange/psqueue.h"
 #include "foundation/depositcutoff.h"
 #include "host/hostbase/dates.h"
@@ -20,6 +21,7 @@
 #include "resources/texts/confirmations.h"
 #include "rules/restrictiongate.h"
 #include "service/psmark.h"
+#include "sync/verifystuckpaychecks.h"
 #include "tests/simulation/failures.h"
 
 #include <gtest/gtest.h>
@@ -327,7 +329,14 @@ std::string Actions::Send() {
     for (const Box& box : m_desk.boxes) shown += " [" + box.text + "]";
     if (COfxPayrollQueue::GetQueue()) return "FAILED: the queue is still there";
     if (report.heldBack == host::HeldBack::TooLate) return "too late:" + shown;
+    if (report.sent && host::TooOldPaychecksWait()) return "sent, but some paychecks are too old:" + shown;
     return (report.sent ? "sent, status " : "not sent, status ") + std::to_string(report.status) + ":" + shown;
+}
+
+// Takes the paychecks that are too old for any send out of it.
+std::string Actions::Verify() {
+    VerifyStuckPaychecks(/*fix=*/true);
+    return host::TooOldPaychecksWait() ? "not repaired" : "repaired";
 }
 
 // An update without an upload. It frees the paychecks whose post never reached the service.
@@ -371,6 +380,7 @@ std::string Actions::Do(std::istream& command) {
         {"agency", &Actions::PayAgency},
         {"regret", &Actions::DeleteOrVoidPending},
         {"update", &Actions::Update},
+        {"verify", &Actions::Verify},
         {"postpone", &Actions::Postpone},
         {"vendor", &Actions::PayVendor},
         {"recall", &Actions::VoidVendorPayment},

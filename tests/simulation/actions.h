@@ -50,6 +50,7 @@ private:
     std::string Close();
     std::string Send();
     std::string Update();
+    std::string Verify();
     std::string CheckIdle();
 
     // These are defined in paymentactions.cpp.

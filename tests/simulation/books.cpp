@@ -96,6 +96,7 @@ Books EntriesOfFile(const std::string& companyFile, Uploads uploads, const Staff
         [&](const Reader::Row& row) {
             const std::int64_t view = row.Int(3);
             const bool isPaycheck = view == TVIEW_PAYCHECK || view == TVIEW_BEGINBALCHECK;
+            if (isPaycheck && Day(row.Int(5)) < ofStaff.firstPayday) return;
             // The service's own withdrawals have no unique ID at the service.
             const bool isStaffs = (isPaycheck ? ofStaff.paychecks : ofStaff.transactions).contains(row.Int(1));
             const std::string uniqueId = view == TVIEW_LIABCHECK || isStaffs ? "" : row.Text(0) + "-" + row.Text(2);
@@ -129,6 +130,7 @@ Entries EntriesOfService(const host::ServiceHoldings& holdings, Uploads uploads,
             // For a void the service receives only the void flag, so its amounts count as zero.
             const bool isPayment = &all == &holdings.transactions && one.type == OELiabilityCheckTx;
             const bool isUndated = &all == &holdings.paychecks && ofStaff.undated.contains(one.id);
+            if (&all == &holdings.paychecks && one.date < ofStaff.firstPayday) continue;
             Entry entry(Head(kind, one.id, isPayment || staffs.contains(one.id) ? "" : one.uniqueId, one.person,
                              isUndated ? "" : one.date, one.voided ? 0 : one.cents, one.voided));
             for (const auto& line : one.lines) {
@@ -154,10 +156,11 @@ std::set<std::string> WithdrawalsOfService(const host::ServiceHoldings& holdings
 }
 
 void Deposits::Observe(const host::ServiceHoldings& holdings, const StaffRecords& ofStaff, DateType32 today) {
-    const std::int64_t item = DepositItem(holdings);
-    const auto deposited = [&](const host::ServiceHoldings::Entry& entry) {
+    // A paycheck's deposits may name any payroll item or none, and those of a withdrawal name none.
+    const auto deposited = [](const host::ServiceHoldings::Entry& entry) {
         std::int64_t cents = 0;
-        for (const auto& line : entry.lines) cents += line.item == item || line.item == 0 ? line.cents : 0;
+        for (const auto& line : entry.lines)
+            cents += line.kind == "DIRDEPLINE" || (line.kind == "TXLINE" && line.item == 0) ? line.cents : 0;
         return cents;
     };
     for (const auto& paycheck : holdings.paychecks) {

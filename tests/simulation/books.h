@@ -27,6 +27,7 @@ struct StaffRecords {
     std::set<std::string>
         settled; // the unique IDs of the paychecks that they have voided, or whose deposit they returned
     std::set<std::int64_t> undated; // paychecks whose dates are not compared
+    std::string firstPayday;        // earlier paychecks are not compared, since the service learns of no change
 };
 
 // What a company sends.

@@ -149,9 +149,12 @@ protected:
         const auto stopped = [](PSStatErrCode code) { return "not sent, status " + std::to_string(code) + ":"; };
         std::string outcome = Do(sender, "send");
         // At worst the first reason comes again, for paychecks that an update has freed.
-        for (std::int32_t triesLeft = 4; triesLeft > 0 && !outcome.starts_with("sent"); --triesLeft) {
+        for (std::int32_t triesLeft = 4; triesLeft > 0 && !outcome.starts_with("sent, status"); --triesLeft) {
             if (outcome.starts_with("too late")) Do(sender, "postpone");
-            else if (outcome.starts_with(stopped(PSStatNeedsSingleUser))) OtherThan(sender).Kill();
+            else if (outcome.starts_with("sent, but")) { // the tax service has started, and takes none of last year
+                Do(sender, "postpone");
+                Do(sender, "verify");
+            } else if (outcome.starts_with(stopped(PSStatNeedsSingleUser))) OtherThan(sender).Kill();
             else if (!outcome.starts_with(stopped(PSStatSuccessWithText))) break;
             outcome = Do(sender, "send");
         }
@@ -165,6 +168,7 @@ protected:
         const std::vector<std::string> companies = m_service.Companies();
         ASSERT_EQ(companies.size(), 1u);
         StaffRecords downloaded = m_provider.Added();
+        if (Today() >= m_taxServiceStart) downloaded.firstPayday = std::to_string(m_taxServiceStart.GetFullYear());
         downloaded.undated.merge(std::set(m_restored.undated));
         downloaded.paychecks.merge(std::set(m_restored.paychecks));
         downloaded.transactions.merge(std::set(m_restored.transactions));
@@ -191,6 +195,10 @@ protected:
         }
         for (const auto& transaction : held.transactions) m_restored.transactions.insert(transaction.id);
     }
+
+    DateType32 Today() const { return DateAndTimeToDate(static_cast<std::uint32_t>(m_office.now)); }
+
+    DateType32 m_taxServiceStart; // if it starts during the simulation
 
 private:
     const Uploads m_uploads;
@@ -274,9 +282,8 @@ public:
 
 protected:
     void StartTaxService() {
-        const DateType32 today = DateAndTimeToDate(static_cast<std::uint32_t>(m_office.now));
-        const DateType32 start = GetParam() % 2 ? today : DateType32(1, 1, today.GetFullYear() + 1);
-        const std::string day = DMDateType(start).GetString();
+        m_taxServiceStart = GetParam() % 2 ? Today() : DateType32(1, 1, Today().GetFullYear() + 1);
+        const std::string day = DMDateType(m_taxServiceStart).GetString();
         host::Staff(m_service, example::garageSubscription.userId).StartTaxService(day);
         Note("the staff: the tax service starts on " + day);
     }
