@@ -10,7 +10,6 @@
 #include "host/hostbase/money.h"
 #include "host/hostbase/query.h"
 #include "host/ledgerentries/account.h"
-#include "host/ledgerentries/payitem.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/payrolltransaction.h"
 #include "host/windows/results.h"
@@ -27,6 +26,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <vector>
 
 using EmployeeManagement::SubscriptionDrivenBehaviors;
 
@@ -55,10 +55,9 @@ bool AnyUsedPayrollItemLacksServiceID() {
     query.SetSelect(Col::PayItem);
     query.SetStatement(Col::ServiceId, SelectOp::Is, "NULL");
     if (!query.DoQuery().Succeeded()) return false;
-    for (bool found = query.First(); found; found = query.Next()) {
-        if (IsUsedByTransaction(CCPayItem(query.GetInt(0)))) return true;
-    }
-    return false;
+    std::vector<std::int32_t> items;
+    for (bool row = query.First(); row; row = query.Next()) items.push_back(query.GetInt(0));
+    return IsAnyPayItemUsedByTransaction(items);
 }
 
 DateType32 EarliestPaycheck(const CPayrollDataRequestSummary& summary) {

@@ -6,7 +6,7 @@
 
 namespace {
 
-bool AnyLineHas(ColumnId column, const CAbstractEdListElement& record) {
+bool AnyLineHas(ColumnId column, SelectOp op, const QueryValue& value) {
     DQEWrapper query;
     for (const std::int32_t kind :
          {RowKind::PaychecksAndLines, RowKind::Adjustments, RowKind::AdjustmentLines, RowKind::LiabilityPayments,
@@ -15,16 +15,24 @@ bool AnyLineHas(ColumnId column, const CAbstractEdListElement& record) {
         query.SetTrans(kind);
     }
     query.SetSelect(Col::Line);
-    query.SetStatement(column, SelectOp::Equal, record.GetRecNum());
+    query.SetStatement(column, op, value);
     query.SetExistsOnly();
     return query.DoQuery().Succeeded() && query.ResultExists();
 }
 
 } // namespace
 
-bool IsUsedByTransaction(const CPayrollEmployee& employee) { return AnyLineHas(Col::Employee, employee); }
+bool IsUsedByTransaction(const CPayrollEmployee& employee) {
+    return AnyLineHas(Col::Employee, SelectOp::Equal, employee.GetRecNum());
+}
 
-bool IsUsedByTransaction(const CCPayItem& item) { return AnyLineHas(Col::PayItem, item); }
+bool IsUsedByTransaction(const CCPayItem& item) {
+    return AnyLineHas(Col::PayItem, SelectOp::Equal, item.GetRecNum());
+}
+
+bool IsAnyPayItemUsedByTransaction(std::span<const std::int32_t> items) {
+    return !items.empty() && AnyLineHas(Col::PayItem, SelectOp::In, InList(items));
+}
 
 std::unordered_set<std::int32_t> PayItemsOfEmployees() {
     std::unordered_set<std::int32_t> items;

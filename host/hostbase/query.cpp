@@ -151,6 +151,10 @@ BalType DQEWrapper::GetRate(std::int32_t rate, std::int32_t state, std::int32_t)
 }
 
 std::string InList(std::initializer_list<std::int32_t> numbers) {
+    return InList(std::span(numbers.begin(), numbers.size()));
+}
+
+std::string InList(std::span<const std::int32_t> numbers) {
     std::string list;
     for (const std::int32_t number : numbers) list += (list.empty() ? "" : ", ") + std::to_string(number);
     return "(" + list + ")";

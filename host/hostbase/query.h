@@ -22,6 +22,7 @@
 #include <cstdint>
 #include <initializer_list>
 #include <memory>
+#include <span>
 #include <string>
 #include <type_traits>
 
@@ -130,5 +131,6 @@ void FailQuery(QueryFailure failure, std::uint32_t skip = 0);
 
 // The list text for SelectOp::In and NotIn, and for IN in SQL: "(5, 9, 12)".
 std::string InList(std::initializer_list<std::int32_t> numbers);
+std::string InList(std::span<const std::int32_t> numbers);
 
 #pragma GCC visibility pop

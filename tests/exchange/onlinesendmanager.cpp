@@ -10,9 +10,11 @@
 #include "exchange/psqueue.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/money.h"
+#include "host/hostbase/query.h"
 #include "host/hostshell/application.h"
 #include "host/ledgerentries/account.h"
 #include "host/storehost/refuse.h"
+#include "host/storehost/statement.h"
 #include "host/windows/machine.h"
 #include "host/windows/results.h"
 #include "service/behaviours.h"
@@ -130,6 +132,26 @@ TEST_F(SendManager, WithoutServiceIdsNothingIsSent) {
     EXPECT_TRUE(log.Has("Failed to set PSID on"));
     EXPECT_TRUE(manager->ClearAndInitQueue());
     EXPECT_TRUE(manager->Init(false, false));
+}
+
+TEST_F(SendManager, PayrollItemsAreNumberedOnceAUsedOneHasNoServiceId) {
+    const auto countUnnumbered = [] {
+        Statement count("SELECT count(*) FROM pay_item WHERE service_id IS NULL");
+        return count.Step() ? count.Int(0) : -1;
+    };
+    const auto countQueries = [this] {
+        const std::uint32_t before = QueriesRun();
+        Make();
+        return QueriesRun() - before;
+    };
+    const std::uint32_t usual = countQueries();
+    RunSql("UPDATE pay_item SET service_id = NULL WHERE NOT EXISTS (SELECT 1 FROM line WHERE payItem = pay_item.rec)");
+    ASSERT_GT(countUnnumbered(), 1);
+    EXPECT_EQ(countQueries(), usual + 1); // one search for all of them
+    EXPECT_GT(countUnnumbered(), 1);
+    RunSql("UPDATE pay_item SET service_id = NULL WHERE rec = (SELECT max(payItem) FROM line)");
+    Make();
+    EXPECT_EQ(countUnnumbered(), 0);
 }
 
 TEST_F(SendManager, TheLiabilityAccountIsAskedForAndKept) {
