@@ -5,6 +5,7 @@
 #include "app/example/vendors.h"
 #include "app/host/catalogue.h"
 #include "app/host/host.h"
+#include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/inifile.h"
 #include "host/hostbase/product.h"
 #include "host/small/cloudgate.h"
@@ -12,6 +13,8 @@
 #include "host/windows/clock.h"
 #include "host/windows/http.h"
 #include "host/windows/webaddress.h"
+#include "service/psdates.h"
+#include "service/servicestates.h"
 #include "tests/fixture/socketlines.h"
 #include "tests/simulation/actions.h"
 #include "tests/simulation/failures.h"
@@ -55,6 +58,8 @@ void MakeCompany(const std::string& path, Example kind) {
     else if (kind == Example::GarageWithDeposits || kind == Example::DepositsOnly) example::MakeFlorist(path, size);
     else example::MakeBakery(path, size);
     example::GiveServices();
+    // The local service withdraws the bakery's taxes from the first day on.
+    if (TaxServiceIsActive()) GetPPayrollDynPrefs()->SetWendraDtActive(TimeOfServiceStart(GetSystemDate()));
     if (kind == Example::GarageWithDeposits || kind == Example::DepositsOnly)
         example::GiveDirectDeposit(/*withCloud=*/kind == Example::GarageWithDeposits);
     example::GiveEFiling();
