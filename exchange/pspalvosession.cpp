@@ -152,7 +152,7 @@ bool PSPalvoSession::SendVendorPayments(const VendorPayments& waiting) {
         if (result >= 0) result = voided;
     }
     if (result < 0) return MapVendorPaymentError(result);
-    SetDD4VStatus(PSKindVendorPayments, PSStatVendorPaymentsSent);
+    SetDD4VStatus(PSKindVendorPayments, waiting.unsent.empty() ? PSStatVendorVoidsSent : PSStatVendorPaymentsSent);
 
     std::string detail = waiting.detail;
     if (const std::size_t leftOut = waiting.unsent.size() - handler.GetAccepted().count) {

@@ -129,7 +129,8 @@ void PSStatusLog::ShowStatusMessage() const {
 void PSStatusLog::ShowDD4VStatusMessage() const {
     const std::string message = TextOf(TextsOfCode(m_vendorCode).shown);
     if (m_display == PSShowNothing || message.empty()) return;
-    if (m_vendorCode != PSStatVendorPaymentsSent) VXWarnMsgO({HERE}, message);
+    const bool sent = m_vendorCode == PSStatVendorPaymentsSent || m_vendorCode == PSStatVendorVoidsSent;
+    if (!sent) VXWarnMsgO({HERE}, message);
     else if (m_display == PSShowAll) VXInfoMsgO({HERE}, message);
 }
 

@@ -26,9 +26,7 @@ bool IsUsedByTransaction(const CPayrollEmployee& employee) {
     return AnyLineHas(Col::Employee, SelectOp::Equal, employee.GetRecNum());
 }
 
-bool IsUsedByTransaction(const CCPayItem& item) {
-    return AnyLineHas(Col::PayItem, SelectOp::Equal, item.GetRecNum());
-}
+bool IsUsedByTransaction(const CCPayItem& item) { return AnyLineHas(Col::PayItem, SelectOp::Equal, item.GetRecNum()); }
 
 bool IsAnyPayItemUsedByTransaction(std::span<const std::int32_t> items) {
     return !items.empty() && AnyLineHas(Col::PayItem, SelectOp::In, InList(items));

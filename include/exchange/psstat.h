@@ -136,6 +136,8 @@ enum : PSStatErrCode {
 
     // Sign-on check
     PSStatPinAccepted = 99,
+
+    PSStatVendorVoidsSent = 100, // voids of vendor payments, and no payment
 };
 
 using PSStatDisplayLevel = std::int32_t;

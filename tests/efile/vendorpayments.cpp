@@ -454,6 +454,7 @@ TEST_F(VendorSend, AVoidIsReportedWhateverHoldsBackPayments) {
         Write();
         Change(bill, obstacle);
         Send();
+        EXPECT_NE(desk.boxes.back().text, "Your vendor payments were sent.");
         EXPECT_EQ(StatusOf(voided), VendorDepositSent);
         for (const std::uint32_t waiting : {check, bill}) {
             EXPECT_EQ(StatusOf(waiting), VendorDepositToSend);

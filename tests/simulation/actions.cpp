@@ -14,11 +14,13 @@
 #include "host/storehost/companyfile.h"
 #include "host/storehost/locks.h"
 #include "host/storehost/statement.h"
+#include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
 #include "host/windows/http.h"
 #include "host/windows/machine.h"
 #include "resources/forms.h"
 #include "resources/texts/confirmations.h"
+#include "resources/texts/status.h"
 #include "rules/restrictiongate.h"
 #include "service/psmark.h"
 #include "sync/verifystuckpaychecks.h"
@@ -322,7 +324,8 @@ std::string Actions::Send() {
     using Text = host::SendReport::Text;
     const auto confirmed = std::ranges::find(report.responses, Text::VendorConfirmation, &Text::kind);
     std::string shown;
-    if (confirmed != report.responses.end())
+    const std::string claim = ResourceText(text::VendorPaymentsSent).str();
+    if (confirmed != report.responses.end() && std::ranges::find(m_desk.boxes, claim, &Box::text) != m_desk.boxes.end())
         shown = confirmed->detail.find("Left out of this send") == std::string::npos
                     ? vendorsConfirmed
                     : " [some payments left out]";
