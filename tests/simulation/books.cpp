@@ -68,7 +68,7 @@ bool IsWithdrawal(const host::ServiceHoldings::Entry& transaction) {
 
 Books EntriesOfFile(const std::string& companyFile, Uploads uploads, const StaffRecords& ofStaff) {
     const Reader file(companyFile);
-    Books books;
+    Books books{.mayLackRecords = uploads == Uploads::AllInUse};
     const auto add = [&](const std::string& entry, bool optional) {
         books.all.push_back(entry);
         if (optional && uploads != Uploads::All) books.optional.push_back(entry);
@@ -219,9 +219,16 @@ std::string Differences(const Books& file, const Entries& service) {
         std::ranges::set_difference(these, those, std::back_inserter(only));
         for (const std::string& entry : only) text += std::string(where) + entry + "\n";
     };
-    Entries known;
+    // Returns whether it is a person or payroll item whose name the company file lacks, also under another ID.
+    const auto isDeletedRecord = [&](const std::string& entry) {
+        if (!entry.starts_with("person ") && !entry.starts_with("item ")) return false;
+        const std::string name = entry.substr(entry.find(' ', entry.find(' ') + 1));
+        return std::ranges::none_of(file.all, [&](const std::string& own) { return own.ends_with(name); });
+    };
+    Entries known, held = service;
+    if (file.mayLackRecords) std::erase_if(held, isDeletedRecord);
     std::ranges::set_union(service, file.optional, std::back_inserter(known));
     list("only in the company file: ", file.all, known);
-    list("only at the service:      ", service, file.all);
+    list("only at the service:      ", held, file.all);
     return text;
 }

@@ -16,8 +16,10 @@ struct ServiceHoldings;
 using Entries = std::vector<std::string>; // sorted
 
 struct Books {
-    Entries all;
-    Entries optional; // the entries of `all` that the service may lack
+    Entries all = {};
+    Entries optional = {}; // the entries of `all` that the service may lack
+    // Without the tax service, a person or payroll item that is deleted after a lost response stays at the service.
+    bool mayLackRecords = false;
 };
 
 // The IDs of what the provider's staff have added. The two sides have different unique IDs for these.
