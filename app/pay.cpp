@@ -29,7 +29,9 @@ namespace {
 const char* RemarkOn(const host::NewPaycheck& paycheck) {
     using CheckReason = host::NewPaycheck::CheckReason;
     if (paycheck.checkReason == CheckReason::DepositEnded) return " as a check, since direct deposit has ended";
-    return paycheck.checkReason == CheckReason::LikeTheLastOne ? " as a check, like the last one" : "";
+    return paycheck.checkReason == CheckReason::NoBankAccount
+               ? " as a check, since the employee has no bank account"
+               : "";
 }
 
 void Print(const host::NewPayroll& payroll, DateType32 date) {
@@ -83,7 +85,7 @@ int SendNewPayroll(const Connection& connection, const std::string& company) try
 int WritePayroll(const Arguments& arguments) {
     const std::string company = OnlyCompany("pay", arguments);
     const state::Session session(company);
-    RequireEnrolment(company); // the copies would be checks, and so would every later payroll
+    RequireEnrolment(company);
     if (WaitsForSignUp(company)) return 1;
     const Connection connection;
     Terminal().SupplyPin(Connection::Pin());

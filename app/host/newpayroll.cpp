@@ -2,6 +2,7 @@
 
 #include "app/host/paycheckquery.h"
 #include "app/host/paydates.h"
+#include "host/ledgerentries/calcpayitem.h"
 #include "host/postings/paycheck.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/transactionguards.h"
@@ -56,6 +57,27 @@ bool ReplaceUnpaidDeposits(NewPayroll& payroll) {
     return true;
 }
 
+// A recovery loses the flag, but not the accounts and the earlier deposits.
+bool IsPaidByDeposit(const CPayrollEmployee& employee) {
+    if (employee.GetUseDirDep()) return true;
+    if (employee.GetNumDirDep() == 0) return false;
+    DQEWrapper query = rows::Select(RowKind::PaycheckLines, {Col::Line});
+    query.SetStatement(Col::Employee, SelectOp::Equal, employee.GetRecNum());
+    query.SetStatement(Col::PayItem, SelectOp::Equal, CCPayItem().FindSpecialPayItem(DirectDeposit).GetRecNum());
+    query.SetExistsOnly();
+    return rows::Run(query);
+}
+
+// Saving the paycheck divides its pay between the employee's accounts.
+bool AddDeposit(CPaycheck& paycheck) {
+    const CCPayItem item = CCPayItem().FindSpecialPayItem(DirectDeposit);
+    CCalcPayItem* const line = item.IsValid() ? paycheck.NewPayLine(CPaycheck::depositLines) : nullptr;
+    if (!line) return false;
+    line->SetPayItem(item);
+    line->amount = BalFromCents(0);
+    return true;
+}
+
 bool PayAgain(NewPayroll& payroll, std::uint32_t last, const CheckedPayDate& day, DateType32 paidUntil) {
     const std::unique_ptr<CPaycheck> paycheck = CopyPaycheck(last);
     if (!paycheck) return Fail(payroll, "The last paycheck of an employee could not be read.");
@@ -63,19 +85,25 @@ bool PayAgain(NewPayroll& payroll, std::uint32_t last, const CheckedPayDate& day
     if (!employee.IsValid()) return Fail(payroll, "An employee could not be read.");
     if (employee.GetIsHidden() || VXPEmpHasBeenReleased(employee)) return true;
     MoveToPeriodAfter(*paycheck, paidUntil);
-    const bool hasDeposit = paycheck->GetNumPayLines(CPaycheck::depositLines) > 0;
-    payroll.depositsNotActive = hasDeposit && DirectDepositIsPending() && !AnyServiceIsActive();
+    const std::string name = employee.GetName().str();
+    const bool hadDeposit = paycheck->GetNumPayLines(CPaycheck::depositLines) > 0;
+    const bool byDeposit = hadDeposit || IsPaidByDeposit(employee);
+    payroll.depositsNotActive = byDeposit && DirectDepositIsPending() && !AnyServiceIsActive();
     if (payroll.depositsNotActive) // the paycheck would not be marked to be sent
         return Fail(payroll, "Direct deposit is not active yet, so nobody would pay the deposits.");
 
+    const bool canDeposit = DirectDepositIsInUse();
+    // The last paycheck is a check if direct deposit was off at that time.
+    if (byDeposit && canDeposit && !hadDeposit && !AddDeposit(*paycheck))
+        return Fail(payroll, "The paycheck of " + name + " could not get a direct deposit.");
+    EditResult saved = SaveWithNewTaxes(*paycheck, day);
+    if (saved && hadDeposit && !canDeposit) saved = PayByCheck(paycheck->GetRecNum());
+    if (!saved) return Fail(payroll, "The paycheck of " + name + " could not be saved. " + saved.reason);
+
     using CheckReason = NewPaycheck::CheckReason;
     CheckReason reason = CheckReason::None;
-    if (hasDeposit && !DirectDepositIsInUse()) reason = CheckReason::DepositEnded;
-    if (!hasDeposit && employee.GetUseDirDep()) reason = CheckReason::LikeTheLastOne;
-    EditResult saved = SaveWithNewTaxes(*paycheck, day);
-    if (saved && reason == CheckReason::DepositEnded) saved = PayByCheck(paycheck->GetRecNum());
-    const std::string name = employee.GetName().str();
-    if (!saved) return Fail(payroll, "The paycheck of " + name + " could not be saved. " + saved.reason);
+    if (byDeposit && !canDeposit) reason = CheckReason::DepositEnded;
+    else if (byDeposit && employee.GetNumDirDep() == 0) reason = CheckReason::NoBankAccount;
     payroll.paychecks.push_back({name, reason, saved.marked});
     return true;
 }

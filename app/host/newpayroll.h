@@ -11,8 +11,8 @@
 namespace host {
 
 struct NewPaycheck {
-    // Why an employee who has chosen direct deposit gets a check.
-    enum class CheckReason : std::uint8_t { None, DepositEnded, LikeTheLastOne };
+    // Why an employee who is paid by direct deposit gets a check.
+    enum class CheckReason : std::uint8_t { None, DepositEnded, NoBankAccount };
 
     std::string employee;
     CheckReason checkReason = CheckReason::None;

@@ -95,7 +95,7 @@ bool Deposit(CPaycheck& paycheck, std::int64_t pay) {
         line->ddAccountNumber = employee.GetDirDepAccntNum(i).str();
         line->ddAccountKind = employee.GetDirDepAccntType(i);
     }
-    if (division.Left() != 0) paycheck.SetToBePrinted(true);
+    paycheck.SetToBePrinted(division.Left() != 0);
     return true;
 }
 

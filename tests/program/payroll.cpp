@@ -196,7 +196,18 @@ TEST_F(Payroll, ChecksReplaceTheUnpaidDepositsAfterDirectDepositIsActiveAgain) {
     Expect({"send"}, 1, "These direct deposits were not paid");
     Expect({"feature", "DD", "ACTIVE"}, 0);
     Expect({"pay"}, 0, "All is sent.");
-    EXPECT_EQ(ChecksByPayDate().at(0), "6");
+    EXPECT_THAT(ChecksByPayDate(), ElementsAre("6", "2"));
+}
+
+TEST_F(Payroll, EmployeesGetDepositsAgainOnceTheCompanyHasDirectDepositAgain) {
+    Expect({"send"}, 0);
+    Sql("UPDATE employee SET UseDirDep = 0 WHERE rec = (SELECT min(rec) FROM employee)"); // as after a recovery
+    Expect({"feature", "DD", "TERMINATED"}, 0);
+    for (std::int32_t payrolls = 0; payrolls < 2; ++payrolls) Expect({"pay"}, 0, "since direct deposit has ended");
+    Expect({"feature", "DD", "ACTIVE"}, 0);
+    Expect({"pay"}, 0, "All is sent.");
+    EXPECT_THAT(ChecksByPayDate(), ElementsAre("2", "6", "6", "2"));
+    EXPECT_THAT(Sql("SELECT trans FROM line GROUP BY trans HAVING sum(amount) <> 0"), ElementsAre());
 }
 
 TEST_F(Payroll, UnpaidDepositsAreNamedWhenNothingAtAllIsWithdrawn) {
