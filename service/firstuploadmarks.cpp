@@ -5,6 +5,8 @@
 #include "host/companysettings/prefs.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/targtype.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/recordstore/lists.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "service/behaviours.h"
@@ -13,6 +15,7 @@
 #include "service/psmark.h"
 #include "service/servicestates.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace {
@@ -67,6 +70,26 @@ bool MarkAsSent(std::uint32_t line, TViewType view) {
     });
 }
 
+// With direct deposit alone no upload takes payroll items. They lose their IDs too, since the provider's start of the
+// tax service marks only items without one.
+bool UnmarkPayrollItems() {
+    std::vector<std::int32_t> waiting;
+    EdListViewIter all(GetPayItemListPtr(), AllRecordsView, ShowInactive);
+    CCPayItem item;
+    for (all.First(item); item.IsValid(); all.Next(item)) {
+        if (item.GetToSend() && WendraPayrollItemIsNew(item)) waiting.push_back(item.GetRecNum());
+    }
+    return std::ranges::all_of(waiting, [](std::int32_t record) {
+        CCPayItem one(record);
+        const auto unmark = [&] {
+            one.SetPayrollServiceID(0);
+            one.SetToSend(0);
+            return true;
+        };
+        return ChangeRecord(one, unmark) == RecordChange::Done;
+    });
+}
+
 } // namespace
 
 bool UnmarkHistoryOfFailedUpload(bool afterUpdate) {
@@ -89,6 +112,7 @@ bool UnmarkHistoryOfFailedUpload(bool afterUpdate) {
     for (const auto& [line, view, isWithdrawal] : history) {
         if (!(isWithdrawal ? MarkAsSent(line, view) : ClearPayrollServiceTx(line, view, ClearEverSent))) return false;
     }
+    if (afterUpdate && TaxServiceIsOff() && !UnmarkPayrollItems()) return false;
     return !reads.Failed() && transaction.Commit();
 }
 

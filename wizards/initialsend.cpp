@@ -108,6 +108,14 @@ bool MarkAll(EdListViewIter all) {
     });
 }
 
+bool CheckTaxServiceIsAppliedFor() {
+    const ReadWatch reads; // after a failed read the marking fails too, with its own message
+    if (!TaxServiceIsOff() || reads.Failed()) return true;
+    WarnMsgO({HERE}, textlist::Service,
+             "Your company has not applied for the tax service, so no payroll data was sent. Sign up for it first.");
+    return false;
+}
+
 // Marks everything or nothing: the service would take a part of the year for the whole.
 bool MarkInitialData(bool earlySignup) {
     if (!SetStartupDDItem() || !CreatePayrollServiceVendor()) return false;
@@ -218,6 +226,7 @@ InitialPSDataResultType SendInitialPSData(bool earlySignup, bool fileThisQuarter
     const DateType32 today = GetSystemDate();
     VXPLock lock;
     if (!lock.LockFeature(nullptr, true)) return InitialDataNotSent;
+    if (!CheckTaxServiceIsAppliedFor()) return InitialDataNotSent; // before anything is marked
     const bool taxPending = TaxServiceIsPending();
     if (!CheckNoPaychecksWait()) return InitialDataPaychecksWait;
     if (!CheckServiceCanStart(UploadIsUnconfirmed())) return InitialDataNotSent;

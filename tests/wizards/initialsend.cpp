@@ -107,6 +107,7 @@ public:
                  "JOIN pay_item i ON i.rec = l.payItem WHERE view = 20 AND NOT minor AND i.type BETWEEN 6 AND 10" +
                  ThisYear() + " GROUP BY service_id HAVING sum(l.amount)"));
     }
+    static std::int64_t MarkedItems() { return Number("SELECT count(*) FROM pay_item WHERE to_send"); }
     static std::int64_t Transactions() { return Number("SELECT count(*) FROM trans"); }
 };
 
@@ -215,10 +216,18 @@ TEST_F(FirstUpload, NeedsARecentDateOfThisQuarterAndAStart) {
     EXPECT_EQ(SendInitialPSData(false, true, {7, 1, 2025}), InitialDataBadStart);
     EXPECT_EQ(SendInitialPSData(false, true, {7, 2, 2025}), InitialDataSent);
 
-    SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
+    GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1); // as if that upload was not confirmed
+    GetPPayrollDynPrefs()->SetPSOnlineActiveDate({});
     desk.AnswerText("Time of the payroll service", "Yes");
     service.SetClock(Clock::Seconds() + 4 * 24 * 3600);
     EXPECT_EQ(Upload(), InitialDataClockDiffers);
+}
+
+TEST_F(FirstUpload, IsRefusedWithDirectDepositAloneBeforeAnythingIsMarked) {
+    ASSERT_TRUE(Send().sent);
+    EXPECT_EQ(Upload(), InitialDataNotSent);
+    EXPECT_THAT(WaitingMarks(), IsEmpty());
+    EXPECT_EQ(Number("SELECT count(*) FROM employee WHERE toSend"), 0);
 }
 
 TEST_F(FirstUpload, IsNotSentWhenARecordCannotBeMarked) {
@@ -382,6 +391,7 @@ TEST_P(SendAfterFailedUpload, PaysOnlyTheNewDepositAndLosesNothing) {
     if (!arrived) {
         EXPECT_EQ(service.Holdings(userId).paychecks.size(), held + (hasDeposits ? 1 : 0));
         EXPECT_FALSE(host::PayrollWaits());
+        EXPECT_EQ(MarkedItems() > 0, !withdraws);
         if (withdraws) SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
         ASSERT_EQ(Upload(), InitialDataSent) << testing::PrintToString(desk.Texts());
     }
