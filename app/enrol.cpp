@@ -91,7 +91,7 @@ void PrintNextStep(FSFeature feature, std::int32_t status, const std::string& co
     if (status == ESG_FS_APPLIED_FOR) {
         std::cout << "Run this step again to confirm the bank account.\n";
     } else if (feature == FeatureDD && status == ESG_FS_ACTIVE) {
-        std::cout << "./run pay " << company << " sends deposits. ./run enrol tax-service " << company
+        std::cout << "./run pay " << company << " sends deposits. " << EnrolCommand(company, "tax-service")
                   << " applies for the tax service.\n";
     } else if (feature == FeatureTFP && status == ESG_FS_VERIFIED) {
         std::cout << "It becomes active with the first upload of this year's payroll:\n"
@@ -116,18 +116,17 @@ void RequireReadableService() {
     if (reads.Failed()) throw ReadFailure("The company's payroll service");
 }
 
-std::string EnrolCommand(const std::string& company) { return "./run enrol direct-deposit " + company; }
+std::string EnrolCommand(const std::string& company, const char* service) {
+    return std::string("./run enrol ") + service + " " + company;
+}
 
 void RequireEnrolment(const std::string& company) {
     const ReadWatch reads;
-    const bool hasPlan = WhatClassicService() >= 0;
-    // Earlier versions could activate direct deposit for a company that had left its service. Its updates fail until it
-    // has enrolled again.
-    const bool hasLeft = !hasPlan && AnyServiceIsActive();
-    if (HasPSUserID() && !hasLeft) return;
+    const bool hasPlan = WhatClassicService() >= 0; // a company that has left its service still has a user ID
+    if (hasPlan && HasPSUserID()) return;
     if (reads.Failed()) throw ReadFailure("The company's payroll service");
     if (hasPlan) throw std::runtime_error("The company has not signed up yet. Do that first: ./run sign-up " + company);
-    throw std::runtime_error("The company has no payroll service yet. Enrol it first: " + EnrolCommand(company));
+    throw std::runtime_error("The company has no payroll service. Enrol it first: " + EnrolCommand(company));
 }
 
 int Enrol(const Arguments& arguments) {
@@ -151,7 +150,7 @@ int Enrol(const Arguments& arguments) {
 int OpenAccountPage(const Arguments& arguments) {
     const AccountPage& page = Chosen<AccountPage>("page", accountPages, arguments);
     const state::Session session(CompanyIn(arguments));
-    RequireEnrolment(CompanyIn(arguments));
+    if (!HasPSUserID()) RequireEnrolment(CompanyIn(arguments)); // the account outlives the service
     const Connection connection;
     const bool handedBack = Open(page.open);
     if (!handedBack && (page.resetsPin || Terminal().LastPageEnd() != PageEnd::ClosedByUser)) {

@@ -11,7 +11,8 @@ int OpenAccountPage(const Arguments& arguments);
 // would take that for "none".
 void RequireReadableService();
 
-std::string EnrolCommand(const std::string& company); // the step that enrols it for direct deposit
+// The step that enrols the company for a service.
+std::string EnrolCommand(const std::string& company, const char* service = "direct-deposit");
 
-// Throws, with the step that enrols it, if the open company has never had a payroll service.
+// Throws, with the step that enrols it, if the open company has no payroll service.
 void RequireEnrolment(const std::string& company);

@@ -72,6 +72,11 @@ void PrintIsSaved(const std::string& company) {
 int SendNewPayroll(const Connection& connection, const std::string& company) try {
     host::PaychecksWereMade();
     host::RunMessages();
+    if (!host::CanSend() && !host::UploadsInBackground()) {
+        std::cout << "The whole payroll is paid by check. Enrol the company to send the next one: "
+                  << EnrolCommand(company) << "\n";
+        return 0;
+    }
     const int result = SendWaiting(connection, company);
     if (result != 0 && (host::UploadsInBackground() || ExistPaychecksToSend())) PrintIsSaved(company);
     return result;

@@ -190,7 +190,8 @@ int SendWaiting(const Connection& connection, const std::string& company) {
     if (WaitsForSignUp(company)) return 1;
     if (host::UploadsInBackground()) return UploadNextBatch(connection, company);
     if (!host::CanSend()) {
-        std::cout << "Nothing can be sent: the company has no payroll service that takes its payroll.\n";
+        std::cout << "Nothing can be sent: the company has no payroll service that takes its payroll. Enrol it first: "
+                  << EnrolCommand(company) << "\n";
         return 1;
     }
     const bool vendorsWaited = host::VendorPaymentsWait();

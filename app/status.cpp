@@ -116,6 +116,12 @@ bool HasNoOwnStatus(const std::string& code) {
     return Util::CompareStrings(type, "Offline", Util::CaseIgnored) == 0;
 }
 
+std::string WhyNotIncluded(FSFeature feature, const std::string& company) {
+    if (!HasService()) return "the company has no payroll service. Enrol it first: " + EnrolCommand(company);
+    const std::string reason = "the company's service level does not include it.";
+    return feature == FeatureTFP ? reason + " Apply for it: " + EnrolCommand(company, "tax-service") : reason;
+}
+
 // The service is updated first: a company that leaves it loses its user ID, so the step could not be repeated.
 void UpdateServiceStatus(FSFeature feature, std::int32_t status) {
     // The service keeps no other status.
@@ -154,7 +160,8 @@ int ChangeFeature(const Arguments& arguments) {
         for (std::int32_t i = ESG_FS_INACTIVE; i <= ESG_FS_VERIFIED; ++i) known += " " + GetFeatureStatusText(i).str();
         throw UsageError("There is no status \"" + arguments[1] + "\". There are:" + known);
     }
-    const state::Session session(arguments.size() > 2 ? arguments[2] : "bakery");
+    const std::string company = arguments.size() > 2 ? arguments[2] : "bakery";
+    const state::Session session(company);
     RequireReadableService();
     const std::string code = GetCodeFromFeature(feature).str();
     if (HasNoOwnStatus(code) && GetFeatureActivationStatus(feature) != status) {
@@ -164,9 +171,7 @@ int ChangeFeature(const Arguments& arguments) {
         return 1;
     }
     if (!IsFeatureIncluded(feature) && GetFeatureActivationStatus(feature) != status) {
-        std::cout << code << " cannot be changed: "
-                  << (HasService() ? "the company's service level does not include it.\n"
-                                   : "the company has no payroll service. ./run reset recreates the examples.\n");
+        std::cout << code << " cannot be changed: " << WhyNotIncluded(feature, company) << "\n";
         return 1;
     }
     const bool hadService = HasService();

@@ -255,10 +255,10 @@ TEST_F(Payroll, GoesOnAfterDirectDepositHasEndedAndTheTaxServiceHasNot) {
 }
 
 // The provider still reports direct deposit as active.
-TEST_F(Payroll, AnUpdateAfterTheEndOfTheTaxServiceKeepsNobodyFromEnrollingAgain) {
+TEST_F(Payroll, ACompanyThatHasLeftItsServiceCanEnrolAgain) {
     Expect({"send"}, 0);
     Expect({"feature", "TFP", "TERMINATED"}, 0);
-    for (std::int32_t updates = 0; updates < 2; ++updates) Expect({"update"}, 0);
+    Expect({"update"}, 1, "./run enrol direct-deposit bakery");
     EXPECT_EQ(Pipe({"enrol", "direct-deposit"}, "page\n1\n").code, 0);
     Expect({"pay"}, 0, "All is sent.");
 }

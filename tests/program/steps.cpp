@@ -121,9 +121,12 @@ TEST_F(Steps, AFeatureChangesAsTheServiceWouldChangeIt) {
     const Outcome left = Run({"feature", "TFP", "NO"}); // the tax service takes the whole subscription with it
     EXPECT_EQ(left.code, 0);
     EXPECT_THAT(left.text, HasSubstr("has left its payroll service"));
-    const Outcome sent = Run({"send"});
-    EXPECT_EQ(sent.code, 1);
-    EXPECT_THAT(sent.text, HasSubstr("the company has no payroll service"));
+    for (const Arguments& step :
+         {Arguments{"send"}, {"update"}, {"pay"}, {"pay-vendors"}, {"feature", "TFP", "ACTIVE"}}) {
+        const Outcome refused = Run(step);
+        EXPECT_EQ(refused.code, 1);
+        EXPECT_THAT(refused.text, HasSubstr("company has no payroll service. Enrol it first: ./run enrol direct"));
+    }
 }
 
 TEST_F(Steps, InvalidArgumentsAreExplained) {
