@@ -14,8 +14,10 @@ void CPayrollUpdateResponseSummary::SetResponse(OEPayrollUpdateData* data, OEPay
     m_data = data;
     m_response = response;
     m_deletedPaychecks.clear();
+    const ReadWatch reads;
     CWendraDeletedItemsLog deleted;
     for (auto id = deleted.FirstPaycheck(); id != 0; id = deleted.NextPaycheck()) m_deletedPaychecks.insert(id);
+    m_knowsDeletions = !reads.Failed();
     Calculate();
 }
 
@@ -77,7 +79,8 @@ bool CPayrollUpdateResponseSummary::IsUnrecordedPaycheck(const OEPayCheck& paych
 }
 
 bool CPayrollUpdateResponseSummary::IsDeletedHere(const OEPayCheck& paycheck) const {
-    return m_deletedPaychecks.contains(OfxTransactionID(paycheck.GetPayCheckID())) && IsUnrecordedPaycheck(paycheck);
+    const bool isLogged = m_deletedPaychecks.contains(OfxTransactionID(paycheck.GetPayCheckID()));
+    return (isLogged || !m_knowsDeletions) && IsUnrecordedPaycheck(paycheck);
 }
 
 // A company without the tax service applies no paycheck changes, so a restored backup can lack a void.

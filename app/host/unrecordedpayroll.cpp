@@ -71,6 +71,7 @@ bool PrepareForUnrecordedPayroll() {
 bool StoreUnrecordedPayroll(const CPayrollUpdateResponseSummary& update, bool& lacksVoid) try {
     const ReadWatch reads;
     if (!DirectDepositIsInUse()) return !reads.Failed();
+    if (!update.KnowsDeletions()) return false; // the next update brings the same paychecks again
     UnrecordedPayroll newest = ReadUnrecordedPayroll();
     const OEPayrollUpdateData* const data = TaxServiceIsActive() ? nullptr : update.GetUpdateData();
     for (std::uint32_t i = 0; data && i < data->GetNumPayCheckMod(); ++i) {

@@ -33,4 +33,17 @@ TEST_F(UnrecordedPayroll, NoticesAVoidUnderAnyID) {
     }
 }
 
+TEST_F(UnrecordedPayroll, IsNotJudgedWithoutTheDeletions) {
+    RunSql("INSERT INTO raw (file, tab, rec, bytes) VALUES (1, 325, 1, 'x')"); // in the log of deleted records
+    auto* const paycheck = new OEPayCheckMod;
+    paycheck->SetPayCheckID("30000");
+    OEPayrollUpdateData data;
+    data.AppendPayCheckMod(paycheck);
+    CPayrollUpdateResponseSummary update;
+    update.SetResponse(&data, nullptr, {.records = true});
+    EXPECT_EQ(update.GetUnrecordedPaycheckCount(), 0);
+    bool lacksVoid = false;
+    EXPECT_FALSE(host::StoreUnrecordedPayroll(update, lacksVoid));
+}
+
 } // namespace
