@@ -113,15 +113,15 @@ public:
         reply.AppendResponse(response);
         auto* const signOnSet = new OEMessageSetRs(OE_ID_SIGNONMSGSRSV1);
         response->AppendMessageSet(signOnSet);
-        signOnSet->SetSignOnRs(SignOn(request));
+        signOnSet->SetSignOnRs(SignOn(request).release());
         if (!m_account) return;
         auto* const payroll = new OEMessageSetRs(OE_ID_PAYROLLMSGSRSV1);
         response->AppendMessageSet(payroll);
         const OEMessageSetRq* const asked = request.GetRequest(0)->FindMessageSet(OE_ID_HALVPS_PAYROLLMSGSRQV1);
         for (std::uint32_t i = 0; asked && i < asked->GetNumTrans(); ++i)
-            payroll->AppendTrans(Enrol(*static_cast<OETransRq*>(asked->GetTrans(i))));
+            payroll->AppendTrans(Enrol(*static_cast<OETransRq*>(asked->GetTrans(i))).release());
         for (std::uint32_t i = 0; asked && i < asked->GetNumSync(); ++i)
-            payroll->AppendSync(Synchronise(*static_cast<OESyncRq*>(asked->GetSync(i))));
+            payroll->AppendSync(Synchronise(*static_cast<OESyncRq*>(asked->GetSync(i))).release());
     }
 
     // For the log: the user ID and the outcome.
@@ -129,8 +129,8 @@ public:
     const std::string& Outcome() const { return m_outcome; }
 
 private:
-    OESignOnRs* SignOn(const OEFileRq& request) {
-        auto* const result = new OESignOnRs;
+    std::unique_ptr<OESignOnRs> SignOn(const OEFileRq& request) {
+        auto result = std::make_unique<OESignOnRs>();
         OEDateTime now;
         constexpr std::int64_t wrongBy = 7200;
         now.Set(std::time(nullptr) + m_service.clockAhead + (m_fault == Fault::Clock ? wrongBy : 0));
@@ -192,8 +192,8 @@ private:
         m_restricted = m_account->IsRestricted();
     }
 
-    OETransRs* Enrol(const OETransRq& asked) {
-        auto* const result = new OETransRs(OE_ID_HALVPS_PAYROLLENROLLTRNRS);
+    std::unique_ptr<OETransRs> Enrol(const OETransRq& asked) {
+        auto result = std::make_unique<OETransRs>(OE_ID_HALVPS_PAYROLLENROLLTRNRS);
         result->SetTransUserID(asked.GetTransUserID());
         const auto* const wish = static_cast<OEPayrollEnrollRq*>(asked.GetActualTransaction());
         if (!wish || !m_signedOn) {
@@ -215,14 +215,14 @@ private:
         return result;
     }
 
-    OEPayrollUpdateRs* Synchronise(const OESyncRq& asked) {
-        auto* const result = new OEPayrollUpdateRs;
+    std::unique_ptr<OEPayrollUpdateRs> Synchronise(const OESyncRq& asked) {
+        auto result = std::make_unique<OEPayrollUpdateRs>();
         const std::int64_t token = m_account->KnownTo(NumberOf(asked, OE_ID_TOKEN).value_or(0));
         if (m_signedOn) m_account->HearToken(token);
         // A newer token would make the next signed-on request skip what a restricted one is not shown.
         const bool withholds = m_restricted && ChangesWait(token);
         for (std::uint32_t i = 0; i < asked.GetNumTrans(); ++i)
-            result->AppendTrans(TakeData(*asked.GetTrans(i), token, asked.GetRejectIfMissing()));
+            result->AppendTrans(TakeData(*asked.GetTrans(i), token, asked.GetRejectIfMissing()).release());
         AddStatuses(token, *result);
         if (withholds) result->SetPayrollUpdateData(new OEPayrollUpdateData);
         else if (asked.GetNumTrans() == 0 && !m_restricted) AddChanges(token, *result);
@@ -280,8 +280,8 @@ private:
         if (m_signedOn && m_account->IsRestricted()) m_account->NoteWithdrawalsInUpdate(token);
     }
 
-    OETransRs* TakeData(const OETransRq& asked, std::int64_t token, bool rejectIfMissing) {
-        auto* const result = new OETransRs(OE_ID_HALVPS_PAYROLLTRNRS);
+    std::unique_ptr<OETransRs> TakeData(const OETransRq& asked, std::int64_t token, bool rejectIfMissing) {
+        auto result = std::make_unique<OETransRs>(OE_ID_HALVPS_PAYROLLTRNRS);
         result->SetTransUserID(asked.GetTransUserID());
         try {
             DemandToken(token, rejectIfMissing);
