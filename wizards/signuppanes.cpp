@@ -42,6 +42,9 @@ std::int16_t OutcomeOf(std::int32_t problemMask) {
     return problemMask == (CheckupResult::Completed | CheckupResult::Underpaid) ? DifferencesPane : WrongTaxesPane;
 }
 
+// Otherwise the sign-up ends after the direct deposits.
+bool TaxServiceCanStart() { return TaxServiceIsPending() || SignUpUploadIsUnconfirmed(); }
+
 } // namespace
 
 void CWizApply::SetPrevNextAndHapID(std::int16_t pane, std::int16_t&, std::int16_t&, std::string& help) {
@@ -145,8 +148,7 @@ bool CWizApply::LeaveCheckupPane(std::int16_t pane, std::int16_t& next) {
     case CheckPane: return LeaveCheckPane(next);
     case StartPane: return LeaveStartPane(next);
     case DepositsPane:
-        if (!TaxServiceIsPending() && !SignUpUploadIsUnconfirmed())
-            next = IsDepositOnly() || DirectDepositIsActive() ? DepositActivePane : WaitPane;
+        if (!TaxServiceCanStart()) next = IsDepositOnly() || DirectDepositIsActive() ? DepositActivePane : WaitPane;
         return true;
     case AddressPane: return LeaveAddressPane(next);
     case EmployeeTaxesPane: return LeaveReviewPane(next);
@@ -272,7 +274,7 @@ void CWizApply::GoBackFrom(std::int16_t pane, std::int16_t& prev) {
         break;
     case ListInUsePane: prev = m_paneOfError; break;
     case WaitPane:
-        if (TaxServiceIsOff()) prev = DepositsPane;
+        if (!TaxServiceCanStart()) prev = DepositsPane;
         break;
     case ReadyPane:
         if (PayrollStatus::IsNewPayrollSetupActive()) SetWizardTitle("Vexley Service Sign-up");

@@ -409,13 +409,22 @@ TEST_F(SignUpWalk, DoesNotMoveTheStartOfAServiceThatHasStarted) {
     EXPECT_EQ(GetPPayrollDynPrefs()->GetPSOnlineActiveDate(), start);
 }
 
-// The service has turned the tax service down, and direct deposit is still applied for.
+// The tax service was turned down or has already started, and direct deposit is still applied for.
 TEST_F(SignUpWalk, WaitsWhileDirectDepositIsOnlyAppliedFor) {
     OpenCafe();
     ASSERT_NO_FATAL_FAILURE(RunUntil(CheckPane));
-    SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
-    RunUntil(WaitPane);
-    EXPECT_EQ(std::ranges::count(desk.panes, DepositActivePane), 0) << Story();
+    at[WaitPane] = [](WizardDriver& wizard) {
+        wizard.Back();
+        EXPECT_EQ(wizard.Pane(), DepositsPane);
+        wizard.Cancel();
+    };
+    for (const std::int32_t taxService : {ESG_FS_INACTIVE, ESG_FS_ACTIVE}) {
+        SetFeatureStatus(FeatureTFP, taxService);
+        desk.panes.clear();
+        Run();
+        EXPECT_EQ(std::ranges::count(desk.panes, WaitPane), 1) << Story();
+        EXPECT_EQ(std::ranges::count(desk.panes, DepositActivePane), 0) << Story();
+    }
     EXPECT_EQ(GetFeatureActivationStatus(FeatureDD), ESG_FS_APPLIED_FOR);
 }
 
