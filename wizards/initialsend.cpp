@@ -111,8 +111,7 @@ bool MarkAll(EdListViewIter all) {
 bool CheckTaxServiceIsAppliedFor() {
     const ReadWatch reads; // after a failed read the marking fails too, with its own message
     if (!TaxServiceIsOff() || reads.Failed()) return true;
-    WarnMsgO({HERE}, textlist::Service,
-             "Your company has not applied for the tax service, so no payroll data was sent. Sign up for it first.");
+    WarnMsgO({HERE}, text::TaxServiceNotAppliedFor);
     return false;
 }
 
