@@ -102,8 +102,9 @@ void PrintNextStep(FSFeature feature, std::int32_t status, const std::string& co
 
 // Prints why the company cannot enrol yet, if that is so.
 bool LacksDirectDeposit(const Enrolment& enrolment, const std::string& company) {
-    const bool lacks = (enrolment.feature == FeatureDD4V && GetFeatureActivationStatus(FeatureDD) != ESG_FS_ACTIVE) ||
-                       (enrolment.feature == FeatureTFP && WhatClassicService() < 0);
+    const bool hasBegun = enrolment.feature == FeatureTFP && TaxServiceIsInUse(); // and goes on without deposits
+    const bool lacks =
+        enrolment.feature != FeatureDD && (WhatClassicService() < 0 || (!DirectDepositIsActive() && !hasBegun));
     if (lacks) std::cout << "Direct deposit comes first: " << EnrolCommand(company) << "\n";
     return lacks;
 }

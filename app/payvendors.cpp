@@ -41,14 +41,18 @@ DateType32 InAWeek() {
     return host::BusinessDayFrom(DateAdd(GetSystemDate(), days));
 }
 
-void WritePayments(DateType32 date) {
+std::vector<host::NewVendorPayment> NewPayments(DateType32 date) {
     const ReadWatch reads;
     const std::vector<host::NewVendorPayment> payments = example::VendorPayments(date);
     if (reads.Failed()) throw ReadFailure("The vendors");
-    if (payments.empty()) throw std::runtime_error("No vendor has a bank account. ./run reset recreates the examples.");
+    if (payments.empty()) throw std::runtime_error("No vendor of this company has a bank account. Try the bakery.");
+    return payments;
+}
+
+void WritePayments(const std::vector<host::NewVendorPayment>& payments) {
     if (!host::WriteVendorPayments(payments))
         throw std::runtime_error("The vendor payments could not be saved, so none was written. Try again.");
-    std::cout << payments.size() << " vendor payments of " << DayText(date) << " were written.\n\n";
+    std::cout << payments.size() << " vendor payments of " << DayText(payments.front().date) << " were written.\n\n";
 }
 
 void Print(const host::VendorDifferences& differences) {
@@ -147,14 +151,14 @@ int PayVendors(const Arguments& arguments) {
     const std::string company = arguments.size() > dates ? arguments.back() : "bakery";
     const state::Session session(company);
     RequireEnrolment(company);
+    const std::vector<host::NewVendorPayment> payments = NewPayments(given.IsValid() ? given : InAWeek());
     if (!host::HasVendorDeposits())
         throw std::runtime_error("The company has no direct deposit for vendors: ./run enrol vendors " + company);
     const Connection connection;
     Terminal().SupplyPin(Connection::Pin());
     if (WarnOfMissingPayments(connection)) return 1;
     // Running the step again after a failure must not pay the vendors twice.
-    if (std::ranges::all_of(host::WaitingVendorPayments(), &host::VendorCheck::isVoid))
-        WritePayments(given.IsValid() ? given : InAWeek());
+    if (std::ranges::all_of(host::WaitingVendorPayments(), &host::VendorCheck::isVoid)) WritePayments(payments);
     else std::cout << "Earlier vendor payments still wait, so no new ones are written.\n\n";
     return SendWaiting(connection, company);
 }

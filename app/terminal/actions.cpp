@@ -3,6 +3,7 @@
 #include "app/terminal/display.h"
 #include "app/terminal/words.h"
 #include "host/dialogkit/wizard.h"
+#include "host/hostbase/dates.h"
 
 #include <algorithm>
 #include <initializer_list>
@@ -174,7 +175,8 @@ void Action::Type() {
     const std::int32_t room = m_form.Room(field); // the form would truncate the text silently
     Check(room == 0 || std::ssize(m_rest) <= room, "holds at most " + std::to_string(room) + " characters.");
     std::string why = m_rest.empty() ? "cannot be empty." : "does not take \"" + m_rest + "\".";
-    if (m_form.TakesDate(field)) why += " Write a date as MM/DD/YYYY.";
+    // A well-written date can be refused too.
+    if (m_form.TakesDate(field) && !StringToDate(m_rest).IsValid()) why += " Write a date as MM/DD/YYYY.";
     Check(m_form.Type(field, m_rest), why);
 }
 

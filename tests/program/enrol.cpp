@@ -163,7 +163,9 @@ TEST_F(Enrol, AFailedWriteIsNotBlamedOnAnotherUser) {
 
 TEST_F(Enrol, VendorsAndTheTaxServiceFollowDirectDeposit) {
     const Arguments vendors{"enrol", "vendors", "florist"}, taxes{"enrol", "tax-service", "florist"};
-    for (const Arguments& step : {vendors, taxes}) EXPECT_THAT(Step(step, "", 1), HasSubstr("comes first"));
+    const Arguments ofGarage{"enrol", "tax-service", "garage"}; // which has a plan already
+    for (const Arguments& step : {vendors, taxes, ofGarage})
+        EXPECT_THAT(Step(step, "", 1), HasSubstr("comes first: ./run enrol direct-deposit " + step.back()));
     Step(directDeposit);
     EXPECT_THAT(Step(taxes, confirm, 1), HasSubstr("Direct deposit comes first")); // it is only applied for
     Step(directDeposit);

@@ -171,11 +171,16 @@ TEST_F(TerminalLines, APersonIsToldWhyALineIsRefusedAndGoesOn) {
     }
 }
 
-TEST_F(TerminalLines, ARefusedDateSaysHowToWriteOne) {
-    const TypedDesk user(TypedDesk::Typed, "type " + std::to_string(form::TokenReset::NewToken) + " tomorrow\nok\n");
+TEST_F(TerminalLines, OnlyWhoWritesNoDateIsToldHowToWriteOne) {
+    constexpr std::int16_t field = form::TokenReset::NewToken;
     DateType32 date;
-    ShowForm(form::TokenReset::Id, {}, {{form::TokenReset::NewToken, &date}});
-    EXPECT_THAT(user.Shown(), HasSubstr("does not take \"tomorrow\". Write a date as MM/DD/YYYY."));
+    FOBinder<DateType32> refusesAll([](const DateType32&, const CBFunctor0&) { return 0; },
+                                    [&]() -> DateType32& { return date; }, [](const DateType32&) { return false; });
+    for (const auto& [text, hint] : {std::pair{"tomorrow", " Write a date as MM/DD/YYYY."}, {"01/02/2003", ""}}) {
+        const TypedDesk user(TypedDesk::Typed, "type " + std::to_string(field) + " " + text + "\nok\n");
+        ShowForm(form::TokenReset::Id, {}, {{field, &refusesAll}});
+        EXPECT_THAT(user.Shown(), HasSubstr("does not take \"" + std::string(text) + "\"." + hint + "\n"));
+    }
 }
 
 TEST_F(TerminalLines, ALongTableComesInPages) {

@@ -23,6 +23,7 @@ public:
 };
 
 TEST_F(Vendors, ArePaidWithOrWithoutPayrollAndAVoidLowersTheFee) {
+    EXPECT_THAT(Step({"pay-vendors", "garage"}, 1), HasSubstr("Try the bakery"));
     const std::string first = Step({"pay-vendors"});
     for (const char* const part : {"Payroll Confirmation Report", "Vendor Payment Confirmation Report",
                                    "Flour & Grain Supply", "1156.28", "1,152.50 in all, for fees of 3.78"})
