@@ -4,6 +4,10 @@
 //
 // FILES is the installed folder share/payroll, AUTHORITY the certificate that vouches for the service's. A last message
 // says that no payroll update was fetched: that takes the address and the public key of their publisher.
+//
+// `./run reset` and `./run update` make state/bakery.company, with a payroll that waits, and state/pin. Then
+// `build/run/app/payroll-service state/service` serves it until its input ends, and prints its port and AUTHORITY.
+// ADDRESS is https://localhost:PORT/payroll/payrollwebexchange.dll.
 #include "exchange/onlinepayroll.h"
 #include "foundation/moduleinit.h"
 #include "host/corekit/settingstext.h"
