@@ -19,7 +19,6 @@
 #include "host/windows/results.h"
 #include "resources/texts/confirmations.h"
 #include "service/psdates.h"
-#include "service/psidshared.h"
 #include "service/servicestates.h"
 #include "service/waitingpaychecks.h"
 #include "sync/historicalpaychecksmarking.h"

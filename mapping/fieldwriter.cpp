@@ -1,7 +1,5 @@
 #include "mapping/fieldwriter.h"
 
-#include "host/corekit/log.h"
-
 #include <string>
 
 namespace {

@@ -11,7 +11,6 @@
 #include "host/storehost/transactionguards.h"
 #include "service/behaviours.h"
 #include "service/psidqueries.h"
-#include "service/psids.h"
 #include "service/psmark.h"
 #include "service/servicestates.h"
 

@@ -3,7 +3,6 @@
 
 #include "foundation/supportreset.h"
 #include "host/companysettings/dynamicprefs.h"
-#include "host/corekit/text.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/transtag.h"
 #include "host/wagecalc/employee.h"

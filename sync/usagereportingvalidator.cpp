@@ -1,7 +1,6 @@
 #include "sync/usagereportingvalidator.h"
 
 #include "host/cannedqueries/cannedqueries.h"
-#include "host/corekit/log.h"
 #include "host/hostbase/clocktime.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/storehost/failedreads.h"

@@ -10,7 +10,6 @@
 #include "host/hostbase/texts.h"
 #include "host/hostshell/application.h"
 #include "host/hostshell/permissions.h"
-#include "host/small/hostinfo.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/w2tracktypes.h"
 #include "host/windows/screen.h"

@@ -11,7 +11,6 @@
 #include "wizards/applywizarddata.h"
 #include "wizards/empamounts.h"
 #include "wizards/signuphelpers.h"
-#include "wizards/verifstate.h"
 #include "wizards/yearlines.h"
 
 #include <algorithm>

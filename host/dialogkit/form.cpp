@@ -9,7 +9,6 @@
 #include "host/dialogkit/modeless.h"
 #include "host/dialogkit/objects.h"
 #include "host/dialogkit/openform.h"
-#include "host/dialogkit/waiting.h"
 #include "host/small/statereset.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/http.h"

@@ -2,8 +2,8 @@
 
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/locks.h"
-#include "host/journalengine/faults.h"
 #include "host/journalengine/store.h"
+#include "host/windows/results.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
 #include "host/postings/liability.h"
 
 #include "host/hostbase/query.h"
-#include "host/journalengine/faults.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/statement.h"
+#include "host/windows/results.h"
 
 std::int32_t CLiabilityCheck::Create(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm,
                                      std::unique_ptr<CLiabilityCheck>& out, std::int32_t) {

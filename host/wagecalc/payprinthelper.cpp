@@ -2,7 +2,6 @@
 
 #include "host/corekit/status.h"
 #include "host/corekit/text.h"
-#include "host/hostbase/clocktime.h"
 #include "host/hostbase/money.h"
 #include "host/ledgerentries/name.h"
 #include "host/postings/paycheck.h"

@@ -1,7 +1,6 @@
 #include "host/small/cloudgate.h"
 
 #include "host/corekit/tstring.h"
-#include "host/desk/types.h"
 #include "host/windows/http.h"
 #include "host/windows/libraries.h"
 #include "host/windows/results.h"

@@ -1,7 +1,6 @@
 // The confirmation that the Send Center shows for a payroll data send.
 #include "exchange/payrolldataresponseformatter.h"
 
-#include "app/example/example.h"
 #include "app/example/services.h"
 #include "exchange/onlinesendmanager.h"
 #include "exchange/payrolldataresponsesummary.h"

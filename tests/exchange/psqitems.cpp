@@ -1,7 +1,6 @@
 // The payroll queue items, each with a response that the test builds.
 #include "exchange/psqitems.h"
 
-#include "app/example/example.h"
 #include "app/example/services.h"
 #include "exchange/payrolldatarequestsummary.h"
 #include "exchange/payrolldatawarningsummary.h"

@@ -1,5 +1,4 @@
 // The summaries of the payroll service's responses.
-#include "app/example/example.h"
 #include "app/example/services.h"
 #include "exchange/payrolldataresponsesummary.h"
 #include "exchange/payrollupdateresponsesummary.h"

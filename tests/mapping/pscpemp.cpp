@@ -2,7 +2,6 @@
 
 #include "exchange/payrolllevelhandler.h"
 #include "host/hostbase/errors.h"
-#include "host/hostbase/states.h"
 #include "host/ledgerentries/customfields.h"
 #include "host/ofxmodel/testhooks.h"
 #include "host/wagecalc/employee.h"

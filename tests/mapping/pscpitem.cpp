@@ -1,7 +1,6 @@
 #include "mapping/pscpitem.h"
 
 #include "exchange/payrolllevelhandler.h"
-#include "host/hostbase/states.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/testhooks.h"
 #include "mapping/fieldwriter.h"

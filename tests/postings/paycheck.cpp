@@ -1,7 +1,6 @@
 // Paychecks as objects: lines by payroll item, saving only what was changed, voiding, deleting.
 #include "host/postings/paycheck.h"
 #include "host/cannedqueries/cannedqueries.h"
-#include "host/corekit/tstring.h"
 #include "host/hostbase/locks.h"
 #include "host/journalengine/change.h"
 #include "host/journalengine/store.h"

@@ -1,7 +1,5 @@
 #include "service/ddsendhelper.h"
 
-#include "host/companysettings/dynamicprefs.h"
-#include "host/hostbase/clocktime.h"
 #include "host/hostbase/switches.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/recordstore/lists.h"

@@ -4,7 +4,6 @@
 #include "host/companysettings/prefs.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/filingbridge/subscriptionstatus.h"
-#include "host/hostshell/permissions.h"
 #include "host/recordstore/lists.h"
 #include "host/small/eventbeacon.h"
 #include "host/storehost/filemgr.h"

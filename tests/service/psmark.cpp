@@ -11,7 +11,6 @@
 #include "host/hostbase/errors.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/working.h"
-#include "host/hostshell/messages.h"
 #include "host/journalengine/checkpoint.h"
 #include "host/journalengine/store.h"
 #include "host/journalengine/transtag.h"

@@ -3,7 +3,6 @@
 #include "host/corekit/remoteconfig.h"
 #include "host/hostshell/permissions.h"
 #include "host/ledgerentries/account.h"
-#include "host/small/remotesession.h"
 #include "host/wagecalc/employee.h"
 #include "service/identityuserrole.h"
 #include "service/servicesurlbuilder.h"

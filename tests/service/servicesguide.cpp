@@ -1,6 +1,5 @@
 #include "service/servicesguide.h"
 
-#include "app/host/catalogue.h"
 #include "host/corekit/filemonitor.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/hostshell/tokenstore.h"

@@ -1,5 +1,4 @@
 // The guarantees of host transactions, tested with crashes and full disks.
-#include "host/storehost/statement.h"
 #include "host/storehost/transactionguards.h"
 #include "tests/storehost/folder.h"
 #include "tests/storehost/otheruser.h"

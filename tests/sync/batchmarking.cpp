@@ -7,7 +7,6 @@
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/refuse.h"
 #include "service/featurestatuschange.h"
-#include "service/payrollstatus.h"
 #include "sync/employeemodfordobsync.h"
 #include "sync/historicalpaychecksmarking.h"
 #include "sync/markingsupport.h"

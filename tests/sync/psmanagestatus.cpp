@@ -1,7 +1,6 @@
 // What the service's responses change in the company file: service states, next IDs and the token.
 #include "sync/psmanage.h"
 
-#include "app/example/example.h"
 #include "app/example/services.h"
 #include "exchange/psqueue.h"
 #include "host/companysettings/dynamicprefs.h"

@@ -5,7 +5,6 @@
 #include "exchange/psqueue.h"
 #include "exchange/queueguard.h"
 #include "host/commandhub/arguments.h"
-#include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/hostshell/delivery.h"
 #include "host/ofxmodel/objects.h"

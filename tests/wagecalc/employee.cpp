@@ -2,7 +2,6 @@
 
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/query.h"
-#include "host/hostbase/states.h"
 #include "host/journalengine/store.h"
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"

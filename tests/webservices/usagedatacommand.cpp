@@ -26,7 +26,6 @@
 #include "host/windows/results.h"
 #include "resources/texts/usagedata.h"
 #include "service/servicerecordchange.h"
-#include "service/servicestates.h"
 #include "service/waitingpaychecks.h"
 #include "sync/historicalpaycheckprocessor.h"
 #include "sync/usagereportingvalidator.h"

@@ -1,5 +1,4 @@
 // The balancing data: the reconciler, the stored amounts and the result slides.
-#include "app/host/host.h"
 #include "host/dialogkit/wizard.h"
 #include "host/hostbase/errors.h"
 #include "host/hostbase/query.h"
