@@ -187,13 +187,15 @@ std::string UserIdFor(const std::string& folder, const std::string& employerId) 
     return Account::NewUserId(folder);
 }
 
+// The plans of the services catalogue.
+constexpr char basicPlan[] = "1", taxServicePlan[] = "3";
+
 // A company keeps the plan that it has.
 std::string PlanFor(const PageWish& wish) {
-    constexpr char firstPlan[] = "1";
     constexpr std::size_t maxDigits = 2;
     const bool hasPlan = !wish.subtype.empty() && wish.subtype.size() <= maxDigits && wish.subtype != "0" &&
                          std::ranges::all_of(wish.subtype, [](unsigned char c) { return std::isdigit(c); });
-    return hasPlan ? wish.subtype : firstPlan;
+    return hasPlan ? wish.subtype : basicPlan;
 }
 
 // Returns the pairs that give the company its subscription.
@@ -204,6 +206,12 @@ std::string Subscribe(Account& account, const std::string& userId, const PageWis
     // A tax service whose status was never set would count as subscribed.
     if (account.GetMode(taxes.name).changed == 0) account.SetMode(taxes.name, OEModeNone);
     return "PSID=" + userId + "&ServiceKey=" + account.Detail(keyDetail) + "&Subtype=" + PlanFor(wish) + "&";
+}
+
+// Returns the pair that moves a company to the plan with the tax service. One that files its own taxes keeps its plan,
+// since it goes on with that until the service is active.
+std::string ChangeOfPlan(const PageWish& wish, std::uint16_t newMode) {
+    return newMode == OEModeVerified && wish.subtype == basicPlan ? std::string("Subtype=") + taxServicePlan + "&" : "";
 }
 
 } // namespace
@@ -238,5 +246,5 @@ std::string CarryOut(const std::string& folder, const PageWish& wish) {
     if (!HasReached(account, step->service, mode)) account.SetMode(step->service.name, mode);
     const std::string status = StatusOf(account, step->service);
     change.Commit();
-    return subscription + "FeatureStatus" + step->service.code + "=" + status;
+    return subscription + ChangeOfPlan(wish, mode) + "FeatureStatus" + step->service.code + "=" + status;
 }

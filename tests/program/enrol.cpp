@@ -199,6 +199,7 @@ TEST_F(Enrol, EachStepPrintsTheNextOneUpToAPayrollWithTaxes) {
     EXPECT_THAT(Step(taxes), HasSubstr("Run this step again"));
     const std::string active = Step(printed(Step(taxes), "command"), "");
     EXPECT_THAT(Step(printed(active, "pay"), ""), ContainsRegex("Taxes +[1-9].*All is sent"));
+    EXPECT_THAT(Status(), Not(HasSubstr("not in this service level")));
 }
 
 TEST_F(Enrol, AnUnreadableServiceRecordIsNotTakenForNoService) {
