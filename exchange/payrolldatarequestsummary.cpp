@@ -208,7 +208,7 @@ bool CPayrollDataRequestSummary::AddPaycheck(const MarkedTx& tx, Records& record
 void CPayrollDataRequestSummary::AddNewPaycheck(const TransAmounts& paycheck, DateType32 date, Records& records) {
     ++m_counts.newPaychecks;
     Amounts amounts;
-    const bool taxService = TaxServiceIsActive();
+    const bool taxService = PSIsInOnServiceQtr(date);
     for (const TransAmounts::Line& line : std::span(paycheck.lines).subspan(firstDetailLine)) {
         if (!line.hasPayItem) continue;
         const CCPayItem& item = records.Item(line.payItem);

@@ -15,6 +15,7 @@
 #include "host/storedsettings/dbpreferences.h"
 #include "host/wagecalc/employee.h"
 #include "service/behaviours.h"
+#include "service/psdates.h"
 #include "service/psidqueries.h"
 #include "service/servicerecordchange.h"
 #include "tests/fixture/fixture.h"
@@ -83,6 +84,14 @@ TEST_F(DataRequest, AddsUpNewPaychecks) {
     EXPECT_EQ(Summary().GetDirectDepositDates(), std::set<DateType32>{Payday()});
     EXPECT_EQ(Summary().GetNonDirectDepositDates(), std::set<DateType32>{Payday()});
     EXPECT_FALSE(Summary().HasLateDirectDeposit());
+}
+
+TEST_F(DataRequest, CountsNoTaxesBeforeTheTaxServiceStarts) {
+    GetPPayrollDynPrefs()->SetWendraDtActive(TimeOfServiceStart(DateAdd(Payday(), 100)));
+    Calculate();
+    EXPECT_EQ(Summary().GetDirectDepositTotal(), BalFromCents(498674));
+    EXPECT_FALSE(Summary().GetTaxTotal().IsNonZero());
+    EXPECT_FALSE(Summary().HasTaxesBeforeWarningCutoff());
 }
 
 TEST_F(DataRequest, AddsUpMorePaychecksThanAreReadAtOnce) {
