@@ -56,16 +56,18 @@ bool DirectDepositEnds() {
            ResetSyncState();
 }
 
+// Without the vendor's name, which may be locked, the first withdrawal asks for the payee.
 bool DirectDepositBegins(bool initialise) {
     if (!ResetNextIDs()) return false;
     if ((!PayrollServiceInDisasterRecovery() || !TaxServiceIsActive()) && !SetStartupDDItem()) return false;
     if (initialise) PSSetDebugUserID();
-    CreatePayrollServiceVendor(); // if this fails, the first withdrawal asks for the payee
+    CreatePayrollServiceVendor();
     return true;
 }
 
 bool TaxServiceBegins(bool initialise) {
     if (!ResetNextIDs()) return false;
+    CreatePayrollServiceVendor();
     if (!initialise) return true;
     PSSetDebugUserID();
     const bool dated = GetPPayrollDynPrefs()->SetWendraDtActive(TimeOfServiceStart(GetSystemDate()));

@@ -179,10 +179,11 @@ private:
         return taxes;
     }
 
-    // Returns null if the service does not have the paycheck.
-    std::unique_ptr<OEDataObj> Held(const OEDataObj& paycheck) {
-        const auto kept = m_account.Find(Kind::Paycheck, NumberOf(paycheck, OE_ID_HALVPS_PAYCHKID).value_or(0));
-        return kept && !kept->deleted ? ReadKept(*kept) : nullptr;
+    // Returns nothing if the service does not have the paycheck.
+    std::optional<KeptRecord> Held(const OEDataObj& paycheck) {
+        auto kept = m_account.Find(Kind::Paycheck, NumberOf(paycheck, OE_ID_HALVPS_PAYCHKID).value_or(0));
+        if (kept && kept->deleted) kept.reset();
+        return kept;
     }
 
     bool IsPaidByService(const OEPayrollRun& run) {
@@ -191,7 +192,7 @@ private:
         }
         for (std::uint32_t i = 0; i < run.GetNumPayCheckMod(); ++i) {
             const auto held = Held(*run.GetPayCheckMod(i));
-            if (held && ValueOf(*held, OE_ID_HALVPS_ONSERVICE) == "Y") return true;
+            if (held && ValueOf(*ReadKept(*held), OE_ID_HALVPS_ONSERVICE) == "Y") return true;
         }
         return false;
     }
@@ -203,16 +204,17 @@ private:
     }
 
     // Returns nothing if the run repeats a void, because the company may or may not advise that void again, or if the
-    // service has the paycheck without its taxes, as from a time before the tax service.
+    // service has not withdrawn the paycheck's taxes, because the company advises no void from before the tax service.
     std::optional<Taxes> VoidedBy(const OEPayrollRun& run) {
         Taxes taxes;
         for (std::uint32_t i = 0; i < run.GetNumPayCheckMod(); ++i) {
             const OEDataObj& changed = *run.GetPayCheckMod(i);
             if (!IsVoid(changed)) continue;
             const auto held = Held(changed);
-            if (!held || IsVoid(*held) || !ChildOf(*held, OE_ID_HALVPS_TAXLINE) || IsBeforeTaxService(*held))
-                return std::nullopt;
-            Add(taxes, TaxesOf(*held, OE_ID_HALVPS_TAXLINE));
+            if (!held || !m_account.WereTaxesWithdrawn(held->uniqueId)) return std::nullopt;
+            const std::unique_ptr<OEDataObj> before = ReadKept(*held);
+            if (IsVoid(*before) || IsBeforeTaxService(*before)) return std::nullopt;
+            Add(taxes, TaxesOf(*before, OE_ID_HALVPS_TAXLINE));
         }
         return taxes;
     }

@@ -3,6 +3,7 @@
 
 #include "app/host/host.h"
 #include "app/host/localservice.h"
+#include "app/host/staff.h"
 #include "host/hostbase/clocktime.h"
 #include "service/featurestatuschange.h"
 
@@ -282,6 +283,18 @@ TEST_F(Payroll, UploadsGoOnWhileACompanyAppliesForTheTaxService) {
         Pipe({"enrol", service, "garage"}, "page\n1\n");
     for (std::int32_t payrolls = 0; payrolls < 2; ++payrolls) Expect({"pay", "garage"}, 0, "All is sent.");
     EXPECT_THAT(Payrolls("garage"), ElementsAre("3/25: 3/7-3/20 x3", "4/8: 3/21-4/3 x3"));
+}
+
+TEST_F(Payroll, AVoidFromBeforeTheTaxServiceIsSentAfterItsStart) {
+    Expect({"pay", "garage"}, 0);
+    Expect({"void", Sql("SELECT max(rec) FROM trans WHERE view = 20", "garage").at(0), "garage"}, 0);
+    {
+        LocalService service(state + "/service");
+        host::Staff(service, "100200302").StartTaxService("2025-03-04");
+    }
+    const Outcome paid = Run({"pay", "garage"});
+    EXPECT_EQ(paid.code, 0) << paid.text;
+    EXPECT_FALSE(paid.Has("Choose a Name")) << "of the payee of the withdrawal";
 }
 
 TEST_F(Payroll, WaitsUntilTheServiceHasRestoredPayrollThatItLost) {
