@@ -79,14 +79,15 @@ COnlineSendManager::~COnlineSendManager() { DeleteQueue(); }
 
 bool COnlineSendManager::AssignServiceIDs() {
     const ReadWatch reads;
-    const bool isUnnumbered = TaxServiceIsActive() && AnyUsedPayrollItemLacksServiceID();
+    const bool paysTaxes = TaxServiceIsActive();
+    const bool isUnnumbered = paysTaxes && AnyUsedPayrollItemLacksServiceID();
     if (reads.Failed()) return false;
     if ((isUnnumbered || SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) &&
         !PayrollItemAssignPSIDs(false, false)) {
         Log::Detail("Failed to set PSID on  payroll service items!");
         return false;
     }
-    if ((isUnnumbered || ShouldAssignEmployeePSIDs()) &&
+    if ((paysTaxes || ShouldAssignEmployeePSIDs()) &&
         !EmployeeManagement::CreateUsageReportingPaycheckMarkingHandler()
              ->ScanAndUpdateAllEmployeePSIDS()
              .Succeeded()) {

@@ -84,6 +84,17 @@ TEST_F(Enrol, AVoidStopsADepositBeforeTheTaxServiceStarts) {
     EXPECT_THAT(VoidFirstDepositAndSend(), ContainsRegex("Direct Deposit +-1383.40\nTaxes +0.00"));
 }
 
+TEST_F(Enrol, ATaxServiceThatStartsAfterTheEndOfDirectDepositGetsTheEmployees) {
+    for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
+    {
+        LocalService service(state + "/service");
+        service.SetServices(NewAccounts().at(0), LocalService::Status::Terminated, std::nullopt);
+        host::Staff(service, NewAccounts()[0]).StartTaxService(today);
+    }
+    Step({"update", "florist"}, "");
+    EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
+}
+
 TEST_F(Enrol, TheFloristAppliesIsActivatedAndPaysByDirectDeposit) {
     const Arguments tooEarly[] = {{"pay", "florist"}, {"send", "florist"}, {"page", "reset-pin", "florist"}};
     for (const Arguments& early : tooEarly)
