@@ -6,6 +6,7 @@
 #include "app/host/vendorpayments.h"
 #include "app/payvendors.h"
 #include "app/state.h"
+#include "foundation/deletedlogs.h"
 #include "host/hostbase/money.h"
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/payitem.h"
@@ -95,6 +96,8 @@ int EditPaycheck(const Arguments& arguments, const Edit& edit) {
         return 1;
     }
     PrintPaycheck(number);
+    const bool wasSent = paycheck->GetAccountLine().GetPayrollEverSent() != NeverSent;
+    const std::uint32_t lastDeletion = CWendraDeletedItemsLog().LastEntry();
     const host::EditResult result = edit.run(*paycheck);
     host::RunMessages();
     if (!result.reason.empty()) std::cout << result.reason << "\n";
@@ -110,8 +113,9 @@ int EditPaycheck(const Arguments& arguments, const Edit& edit) {
         std::cout << "The payroll service may not learn of it. Tell the service yourself.\n";
         return 1;
     }
-    if (waits) std::cout << "./run send " << company << " tells the payroll service.\n";
-    else if (left && left->GetAccountLine().GetPayrollEverSent() != NeverSent)
+    const bool deletionWaits = CWendraDeletedItemsLog().LastEntry() != lastDeletion;
+    if (waits || deletionWaits) std::cout << "./run send " << company << " tells the payroll service.\n";
+    else if (wasSent)
         std::cout << "The payroll service is not told of this: it keeps the paycheck as it was uploaded.\n";
     return 0;
 }

@@ -95,6 +95,14 @@ TEST_F(Enrol, ATaxServiceThatStartsAfterTheEndOfDirectDepositGetsTheEmployees) {
     EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
 }
 
+TEST_F(Enrol, ADeletionAfterTheEndOfDirectDepositSaysThatTheServiceKeepsThePaycheck) {
+    for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
+    Step({"pay", "florist"}, "");
+    Step({"feature", "DD", "TERMINATED", "florist"}, "");
+    const std::string sent = Sql("SELECT min(rec) FROM trans WHERE onlineState = 2 AND view = 20", "florist").at(0);
+    EXPECT_THAT(Step({"delete", sent, "florist"}, ""), HasSubstr("not told of this"));
+}
+
 TEST_F(Enrol, TheFloristAppliesIsActivatedAndPaysByDirectDeposit) {
     const Arguments tooEarly[] = {{"pay", "florist"}, {"send", "florist"}, {"page", "reset-pin", "florist"}};
     for (const Arguments& early : tooEarly)
