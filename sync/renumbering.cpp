@@ -143,10 +143,14 @@ PSStatErrCode Renumbering::RenumberNewPendingVXPayrollItems() {
     CCPayItem item;
     EdListViewIter all(GetPayItemListPtr(), AllRecordsView, ShowInactive);
     for (all.First(item); item.IsValid(); all.Next(item)) {
-        if (!item.GetToSend() || !WendraPayrollItemIsNew(item) || CameWithDownload(download, item)) continue;
+        // A backup from before the tax service has no IDs. The download would add its items a second time.
+        const bool isUnnumbered = item.GetPayrollServiceID() == 0;
+        const bool waits = item.GetToSend() && WendraPayrollItemIsNew(item) && !CameWithDownload(download, item);
+        if (!isUnnumbered && !waits) continue;
         const auto id =
             ServerIDOf(download, item, "Found duplicate payroll item by listID on the server [Name: %s, ListID: %s]");
-        if (id != item.GetPayrollServiceID()) changes.push_back({item.GetRecNum(), id.value_or(nextFreeID)});
+        if (id.value_or(nextFreeID) != item.GetPayrollServiceID())
+            changes.push_back({item.GetRecNum(), id.value_or(nextFreeID)});
     }
     for (const auto& [record, id] : changes) {
         item.SetRecNum(record);

@@ -513,6 +513,25 @@ TEST_F(TwoCopies, ACopyCanVoidAPaycheckThatItGotByDownload) {
     EXPECT_TRUE(Send().sent);
 }
 
+// --- a company with direct deposit alone gets the tax service
+
+class TaxServiceBegins : public WithLocalService {
+public:
+    TaxServiceBegins() : WithLocalService(Plan::DirectDeposit) {}
+    void Begin() { service.SetServices(userId, std::nullopt, host::LocalService::Status::Active); }
+};
+
+TEST_F(TaxServiceBegins, ACopyFromBeforeRecognizesItsPayrollItems) {
+    RunSql("UPDATE pay_item SET service_id = NULL, to_send = 0"); // as with direct deposit alone
+    MakeSecondCopy();
+    Begin();
+    ASSERT_TRUE(Update().updated);
+    ASSERT_TRUE(Send().sent);
+    Open("second");
+    EXPECT_TRUE(Update().updated);
+    EXPECT_EQ(AllInFile(), AllAtService());
+}
+
 // --- paychecks whose response was lost
 
 struct Situation {
