@@ -54,7 +54,7 @@ bool CatchUp(host::WaitingDeposits& waiting) {
     waiting.LeaveOutKnown(update.reported);
     if (reads.Failed()) throw ReadFailure("What waits to be sent");
     if (!update.updated) return false;
-    if (!update.lacksVoid && !missing.ServiceHadMore()) return true;
+    if (!update.lacksPayroll && !missing.ServiceHadMore()) return true;
     PrintServiceHadMorePayroll();
     return false;
 }

@@ -7,6 +7,7 @@
 #include "host/journalengine/targtype.h"
 #include "host/ofxmodel/objects.h"
 #include "service/psidqueries.h"
+#include "service/servicestates.h"
 
 void CPayrollUpdateResponseSummary::SetResponse(OEPayrollUpdateData* data, OEPayrollUpdateRs* response,
                                                 Skipped skipped) {
@@ -32,7 +33,7 @@ bool CPayrollUpdateResponseSummary::Calculate() {
         const OEPayCheck& paycheck = *m_data->GetPayCheckMod(i);
         if (IsDeletedHere(paycheck)) continue;
         ++paychecks;
-        m_unrecordedPaychecks += reportsMissing && IsUnrecordedPaycheck(paycheck);
+        m_unrecordedPaychecks += (reportsMissing || HasDepositsOnly(paycheck)) && IsUnrecordedPaycheck(paycheck);
         m_unrecordedVoids += IsUnrecordedVoid(paycheck);
     }
     for (std::uint32_t i = 0; i < m_data->GetNumPayrollTxMod(); ++i)
@@ -90,4 +91,10 @@ bool CPayrollUpdateResponseSummary::IsUnrecordedVoid(const OEPayCheck& paycheck)
                TargType stored;
                return line != 0 && stored.Read(line) && !SourceTargIsVoid(stored);
            });
+}
+
+bool CPayrollUpdateResponseSummary::HasDepositsOnly(const OEPayCheck& paycheck) {
+    const std::uint32_t payLines =
+        paycheck.GetNumSalaryLine() + paycheck.GetNumHourlyWageLine() + paycheck.GetNumAdjustmentLine();
+    return payLines == 0 && (paycheck.GetNumDirectDepositLine() != 0 || !TaxServiceIsActive());
 }

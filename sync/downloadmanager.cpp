@@ -1,5 +1,6 @@
 #include "sync/downloadmanager.h"
 
+#include "exchange/payrollupdateresponsesummary.h"
 #include "exchange/pspalvosession.h"
 #include "exchange/psqueue.h"
 #include "foundation/checkedreads.h"
@@ -34,7 +35,6 @@
 #include "resources/texts/diskspace.h"
 #include "service/psidqueries.h"
 #include "service/putils.h"
-#include "service/servicestates.h"
 #include "sync/psmanage.h"
 #include "sync/recordorigin.h"
 
@@ -140,13 +140,6 @@ bool IsOlderThanSent(const TargType& own, const OEPayCheckMod& change) {
     TransTag paycheck;
     return TransTag::ReadTrans(own.GetMasterRecNum(), &paycheck, nullptr, 0, own.GetView()) &&
            (PayOf(paycheck) != sent || OfxPayrollDateTimeToVXDate(change.GetDateTx()) != own.GetDate());
-}
-
-// Without the tax service a company sends only the deposits of its paychecks, which cannot be recreated from them.
-bool HasDepositsOnly(const OEPayCheckMod& change) {
-    const std::uint32_t payLines =
-        change.GetNumSalaryLine() + change.GetNumHourlyWageLine() + change.GetNumAdjustmentLine();
-    return payLines == 0 && !TaxServiceIsActive();
 }
 
 // Applying such a change would mark the paycheck as sent, and its edit or void would never reach the service.
@@ -518,7 +511,7 @@ bool CDownloadManager::UpdatePaycheck(const OEPayCheckMod& change, bool& recreat
     const std::uint32_t line = id == 0 ? 0 : PayCheckTargFromID(id);
     TargType stored;
     const bool known = line != 0 ? stored.Read(line) : ReadUnnumbered(change, stored);
-    const bool depositsOnly = HasDepositsOnly(change);
+    const bool depositsOnly = CPayrollUpdateResponseSummary::HasDepositsOnly(change);
     if (line == 0 && depositsOnly) {
         Log::Trace("PS_INFO: Skipping the paycheck with id = %u, of which the service has only the deposits.\n", id);
         return true;

@@ -77,7 +77,7 @@ public:
         if (detail == COnlineSendManager::PayrollUpdate && index == 0) {
             const auto response = GetItemOfType(group)->GetResponseSummary();
             const auto& update = static_cast<const CPayrollUpdateResponseSummary&>(*response);
-            m_unrecordedIsStored = StoreUnrecordedPayroll(update, m_report.lacksVoid);
+            m_unrecordedIsStored = StoreUnrecordedPayroll(update, m_report.lacksPayroll);
             m_report.reported = PaychecksIn(update);
         }
         const std::string summary = GetResponseSummary(group, detail, index);

@@ -27,9 +27,9 @@ struct SendReport {
         // The confirmation of the payroll repeats the request.
         enum Kind : std::uint8_t { Other, Request, Confirmation, VendorConfirmation } kind = Other;
     };
-    bool sent = false;      // the service has the payroll data
-    bool updated = false;   // of GetUpdate: the company file has the service's changes
-    bool lacksVoid = false; // the service has voided a paycheck that is not void in the company file
+    bool sent = false;         // the service has the payroll data
+    bool updated = false;      // of GetUpdate: the company file has the service's changes
+    bool lacksPayroll = false; // the service has paychecks or voids that only its report shows
     PaychecksAtService reported;
     HeldBack heldBack = HeldBack::No;
     bool vendorsEnded = false; // the service no longer pays the company's vendors

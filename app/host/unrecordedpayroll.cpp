@@ -38,6 +38,11 @@ DateType32 DayOf(const OEDateTimeBase& time) {
     return time.IsEmpty() ? DateType32() : DateType32(time.GetMonth(), time.GetDay(), time.GetFullYear());
 }
 
+// With the tax service, an update brings the rest.
+bool IsOnlyReported(const OEPayCheck& paycheck) {
+    return !TaxServiceIsActive() || CPayrollUpdateResponseSummary::HasDepositsOnly(paycheck);
+}
+
 bool IsUnrecordedVoid(const OEPayCheck& paycheck) {
     if (!paycheck.GetVoid()) return false;
     DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
@@ -68,17 +73,19 @@ bool PrepareForUnrecordedPayroll() {
     return SetPreference(tokenBeforeUpdate, std::to_string(token));
 }
 
-bool StoreUnrecordedPayroll(const CPayrollUpdateResponseSummary& update, bool& lacksVoid) try {
+bool StoreUnrecordedPayroll(const CPayrollUpdateResponseSummary& update, bool& lacksPayroll) try {
     const ReadWatch reads;
     if (!DirectDepositIsInUse()) return !reads.Failed();
     if (!update.KnowsDeletions()) return false; // the next update brings the same paychecks again
     UnrecordedPayroll newest = ReadUnrecordedPayroll();
-    const OEPayrollUpdateData* const data = TaxServiceIsActive() ? nullptr : update.GetUpdateData();
+    const OEPayrollUpdateData* const data = update.GetUpdateData();
     for (std::uint32_t i = 0; data && i < data->GetNumPayCheckMod(); ++i) {
         const OEPayCheck& paycheck = *data->GetPayCheckMod(i);
-        lacksVoid |= IsUnrecordedVoid(paycheck);
+        if (!IsOnlyReported(paycheck)) continue;
+        lacksPayroll |= IsUnrecordedVoid(paycheck);
         if (paycheck.GetVoid() || update.IsDeletedHere(paycheck)) continue;
         if (!CPayrollUpdateResponseSummary::IsUnrecordedPaycheck(paycheck)) continue;
+        lacksPayroll = true;
         newest.payDate = std::max(newest.payDate, DayOf(paycheck.GetDateTx()));
         newest.periodEnd = std::max(newest.periodEnd, DayOf(paycheck.GetDatePayPeriodEnd()));
     }

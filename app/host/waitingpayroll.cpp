@@ -2,18 +2,14 @@
 
 #include "app/host/latepayroll.h"
 #include "app/host/paycheckquery.h"
-#include "host/companysettings/dynamicprefs.h"
 #include "host/journalengine/views.h"
 #include "service/behaviours.h"
 #include "service/payrollstatus.h"
 #include "service/psdates.h"
-#include "service/psidqueries.h"
 #include "service/psidshared.h"
 #include "service/servicestates.h"
 #include "service/waitingpaychecks.h"
 #include "sync/nonddhelper.h"
-
-#include <algorithm>
 
 namespace host {
 namespace {
@@ -31,11 +27,6 @@ std::int32_t CountOf(DQEWrapper& query) { return rows::Run(query) ? query.GetInt
 std::int32_t PaycheckCount() {
     DQEWrapper query = CountingPaychecks();
     return CountOf(query);
-}
-
-// The counter is 0 until the company has numbered a paycheck.
-std::uint32_t NextPaycheckId() {
-    return std::max<std::uint32_t>(GetPPayrollDynPrefs()->GetLocalNextPayCheckID(), INITIAL_ID_VALUE);
 }
 
 } // namespace
@@ -61,13 +52,9 @@ bool NeedsUpdateFirst(bool newPayrollFollows) {
     return late || (newPayrollFollows && AnyServiceIsInUse()) || IsPSTokenOutOfSynch();
 }
 
-MissingPayrollWatch::MissingPayrollWatch() : m_paychecks(PaycheckCount()), m_nextId(NextPaycheckId()) {}
+MissingPayrollWatch::MissingPayrollWatch() : m_paychecks(PaycheckCount()) {}
 
-bool MissingPayrollWatch::ServiceHadMore() const {
-    // Without the tax service the missing paychecks are reported, but not added.
-    const bool reported = HasDirectDepositOnly() && GetPPayrollDynPrefs()->GetServerNextPayCheckID() > m_nextId;
-    return reported || PaycheckCount() != m_paychecks;
-}
+bool MissingPayrollWatch::ServiceHadMore() const { return PaycheckCount() != m_paychecks; }
 
 std::int32_t UnmarkedPaychecks(DateType32 date) {
     DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::ServiceId});

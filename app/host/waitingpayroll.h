@@ -20,7 +20,8 @@ bool OnlyUsageDataWaits();
 // payroll, or the period of the next one.
 bool NeedsUpdateFirst(bool newPayrollFollows);
 
-// Finds out whether an update has shown paychecks that the company file lacked, as happens with a restored backup.
+// Finds out whether an update has added paychecks that the company file lacked, as happens with a restored backup. See
+// also SendReport::lacksPayroll.
 class MissingPayrollWatch {
 public:
     MissingPayrollWatch(); // before the update
@@ -28,7 +29,6 @@ public:
 
 private:
     std::int32_t m_paychecks;
-    std::uint32_t m_nextId;
 };
 
 // The number of paychecks of that date if none of them has a service ID, else 0.

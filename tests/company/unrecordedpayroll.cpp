@@ -27,9 +27,9 @@ TEST_F(UnrecordedPayroll, NoticesAVoidUnderAnyID) {
         data.AppendPayCheckMod(change.release());
         CPayrollUpdateResponseSummary update;
         update.SetResponse(&data, nullptr);
-        bool lacksVoid = false;
-        EXPECT_TRUE(host::StoreUnrecordedPayroll(update, lacksVoid));
-        EXPECT_TRUE(lacksVoid) << id;
+        bool lacksPayroll = false;
+        EXPECT_TRUE(host::StoreUnrecordedPayroll(update, lacksPayroll));
+        EXPECT_TRUE(lacksPayroll) << id;
     }
 }
 

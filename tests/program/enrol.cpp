@@ -13,6 +13,7 @@
 namespace {
 
 using host::LocalService;
+using testing::AllOf;
 using testing::ContainsRegex;
 using testing::HasSubstr;
 
@@ -41,10 +42,12 @@ public:
         return text;
     }
 
-    // The florist pays by direct deposit, and then the provider starts the tax service on that day.
+    // The florist pays by direct deposit, and then the provider starts the tax service on that day. "backup" is a copy
+    // of the company file from before that payroll.
     void PayThenStartTaxService(const std::string& start) {
         today = "2026-12-07";
         for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
+        std::filesystem::copy_file(state + "/florist.company", state + "/backup");
         Step({"pay", "florist"}, "");
         const std::string account = NewAccounts().at(0);
         {
@@ -67,6 +70,15 @@ TEST_F(Enrol, ATaxServiceThatTheProviderStartsPaysNoEarlierDepositAgain) {
     PayThenStartTaxService("2026-12-07");
     EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
     EXPECT_THAT(VoidFirstDepositAndSend(), ContainsRegex("Direct Deposit +-2125.50"));
+}
+
+// The service has only the deposits of that payroll, so the company file does not get it back.
+TEST_F(Enrol, ABackupFromBeforeTheTaxServicePaysNoPeriodAgain) {
+    PayThenStartTaxService("2026-12-07");
+    std::filesystem::rename(state + "/backup", state + "/florist.company");
+    EXPECT_THAT(Step({"pay", "florist"}, "", 1), HasSubstr("had payroll that this company file lacked"));
+    EXPECT_THAT(Step({"pay", "florist"}, ""),
+                AllOf(HasSubstr("has paid the period that ends on 12/23/2026"), HasSubstr("All is sent.")));
 }
 
 TEST_F(Enrol, ADepositThatIsSentAgainWithItsTaxesOwesOnlyThose) {

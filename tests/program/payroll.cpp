@@ -351,6 +351,7 @@ TEST_F(Payroll, ABackupRestoredWithDirectDepositAlonePaysNoPeriodAgain) {
         "florist");
     Expect(pay, 1, "No new payroll was written."); // the service has given the file its new token
     Sql("DROP TRIGGER disk", "florist");
+    Expect(pay, 1, "had payroll that this company file lacked");
     Expect(pay, 0, "has paid the period that ends on 04/17/2025");
     EXPECT_THAT(Payrolls("florist"), ElementsAre(kept, "5/6: 4/18-5/1 x2"));
 

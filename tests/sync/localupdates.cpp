@@ -532,6 +532,24 @@ TEST_F(TaxServiceBegins, ACopyFromBeforeRecognizesItsPayrollItems) {
     EXPECT_EQ(AllInFile(), AllAtService());
 }
 
+TEST_F(TaxServiceBegins, ACopyThatLacksDepositsFromBeforeIsToldOfThemAndCanPay) {
+    ASSERT_TRUE(Send().sent);
+    MakeSecondCopy();
+    PayAgain(Deposit(), {3, 25, 2025});
+    ASSERT_TRUE(Send().sent);
+    Begin();
+    Open("second");
+    const Texts before = PaychecksInFile();
+    const host::SendReport report = Update();
+    EXPECT_TRUE(report.updated) << report.message;
+    EXPECT_TRUE(report.lacksPayroll);
+    EXPECT_THAT(Report(report), AllOf(HasSubstr("1 unrecoverable transaction"), HasSubstr("Unrecorded paychecks")));
+    EXPECT_EQ(PaychecksInFile(), before);
+    PayAgain(Deposit(), {3, 28, 2025});
+    EXPECT_TRUE(Send().sent);
+    EXPECT_FALSE(host::PayrollWaits());
+}
+
 // --- paychecks whose response was lost
 
 struct Situation {
