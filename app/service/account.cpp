@@ -1,6 +1,7 @@
 #include "app/service/account.h"
 
 #include "app/service/random.h"
+#include "host/ofxmodel/utility.h"
 
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
@@ -351,8 +352,13 @@ std::optional<Account::Warning> Account::TakeWarning() {
     return warning;
 }
 
-void Account::Forget(Kind kind, std::int64_t id) {
-    Query::Run(*this, "DELETE FROM record WHERE kind = ? AND id = ?", static_cast<std::int64_t>(kind), id);
+void Account::Renumber(Kind kind, std::int64_t from, std::int64_t to) {
+    Query::Run(*this, "DELETE FROM record WHERE kind = ? AND id = ?", static_cast<std::int64_t>(kind), from);
+    if (kind != Kind::Person && kind != Kind::Item) return;
+    // Every value is followed by another tag.
+    const std::string element = std::string(OETagDictionary::GetName(Of(kind).id)) + ">";
+    const std::string before = element + std::to_string(from) + "<", after = element + std::to_string(to) + "<";
+    Query::Run(*this, "UPDATE record SET text = replace(text, ?1, ?2) WHERE instr(text, ?1)", before, after);
 }
 
 void Account::Each(Kind kind, const std::function<void(const KeptRecord&)>& call) {

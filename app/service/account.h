@@ -96,8 +96,9 @@ public:
 
     std::optional<KeptRecord> Find(Kind kind, std::int64_t id);
     std::optional<std::int64_t> FindUnique(Kind kind, std::string_view uniqueId);
-    void Hold(const KeptRecord& record);     // replaces the record with the same ID
-    void Forget(Kind kind, std::int64_t id); // for a record whose ID has changed
+    void Hold(const KeptRecord& record); // replaces the record with the same ID
+    // Removes a record whose ID the company has changed. Others that refer to it get the new ID.
+    void Renumber(Kind kind, std::int64_t from, std::int64_t to);
     void Each(Kind kind, const std::function<void(const KeptRecord&)>& call);
 
     // Visits the changes made after `token`. A restricted account's records that came without a PIN are left out, since

@@ -502,7 +502,7 @@ private:
         const auto number = m_account->FindUnique(record.kind, record.uniqueId);
         if (!number || *number == record.id) return held;
         held = m_account->Find(record.kind, *number);
-        m_account->Forget(record.kind, *number);
+        m_account->Renumber(record.kind, *number, record.id);
         return held;
     }
 

@@ -264,6 +264,18 @@ TEST_F(Payroll, ACompanyThatHasLeftItsServiceCanEnrolAgain) {
     Expect({"pay"}, 0, "All is sent.");
 }
 
+TEST_F(Payroll, AVoidIsAcceptedAfterAReturnToTheTaxServiceWithNewIds) {
+    Expect({"send"}, 0);
+    Expect({"feature", "TFP", "TERMINATED"}, 0);
+    EXPECT_EQ(Pipe({"enrol", "direct-deposit"}, "page\n1\n").code, 0);
+    VoidADeposit();
+    {
+        LocalService service(state + "/service");
+        host::Staff(service, bakeryId).StartTaxService(today);
+    }
+    Expect({"pay"}, 0, "All is sent.");
+}
+
 // Earlier versions stored the provider's status after the end of the tax service.
 TEST_F(Payroll, ACompanyWithDirectDepositButNoPlanIsToldToEnrolAgain) {
     Expect({"send"}, 0);
