@@ -62,39 +62,129 @@ std::map<std::uint32_t, Quarters> SumLines(std::uint32_t employee, std::int32_t 
     return sums;
 }
 
-struct RunningSum {
-    DateType32 date;
-    std::uint32_t transaction = 0;
-    std::int64_t cents = 0; // from the start of the year up to and with this transaction
-};
-using EmployeeYear = std::map<std::int32_t, std::vector<RunningSum>>; // by payroll item
+// --- the year to date before a paycheck
 
-EmployeeYear ReadLines(std::uint32_t employee, std::int32_t year) {
-    static const std::string sql = "SELECT l.payItem, t.payrollDate, t.rec, l.amount" + CountedLines() +
-                                   " AND l.employee = ? AND t.payrollDate BETWEEN ? AND ? ORDER BY 2, 3";
-    Statement lines(sql);
-    lines.Bind(1, employee).Bind(2, DateType32(1, 1, year).Raw()).Bind(3, DateType32(12, 31, year).Raw());
-    EmployeeYear sums;
-    while (lines.Step()) {
-        std::vector<RunningSum>& item = sums[static_cast<std::int32_t>(lines.Int(0))];
-        const std::int64_t before = item.empty() ? 0 : item.back().cents;
-        item.push_back({DateOf(lines.Int(1)), static_cast<std::uint32_t>(lines.Int(2)), before + lines.Int(3)});
-    }
-    return sums;
+struct YearTransaction {
+    DateType32 date; // the payroll date
+    std::uint32_t number = 0;
+    std::uint32_t modTime = 0;
+
+    std::pair<DateType32, std::uint32_t> Place() const { return {date, number}; } // by which it is ordered
+    bool operator==(const YearTransaction&) const = default;
+};
+
+struct ItemAmount {
+    std::int32_t payItem;
+    std::int64_t cents;
+};
+
+// The sums of an employee's first transactions of a year. An upload takes the paychecks of each employee mostly in
+// order, so it continues with these sums and the lines that it has loaded itself, and reads none of them again.
+struct RunningYear {
+    std::vector<YearTransaction> transactions;
+    std::size_t counted = 0;
+    std::map<std::int32_t, std::int64_t> cents; // by payroll item
+    YearTransaction latest;                     // the paycheck asked for last, which is not counted yet
+    std::vector<ItemAmount> linesOfLatest;
+};
+
+// One for each employee and year, and the transactions of a year that can have lines of several employees. They are
+// kept until something changes.
+struct YearsRead {
+    std::map<std::pair<std::uint32_t, std::int32_t>, RunningYear> employees;
+    std::map<std::int32_t, std::map<std::uint32_t, std::vector<YearTransaction>>> adjustments; // by year and employee
+};
+YearsRead yearsRead;
+
+Statement& BindYear(Statement& transactions, int place, std::int32_t year) {
+    return transactions.Bind(place, DateType32(1, 1, year).Raw()).Bind(place + 1, DateType32(12, 31, year).Raw());
 }
 
-// An upload needs every line of every paycheck, so an employee's year is kept until something changes.
-std::map<std::pair<std::uint32_t, std::int32_t>, EmployeeYear> yearsRead;
+YearTransaction TransactionIn(const Statement& row) {
+    return {DateOf(row.Int(0)), static_cast<std::uint32_t>(row.Int(1)), static_cast<std::uint32_t>(row.Int(2))};
+}
 
-const EmployeeYear& ReadOnce(std::uint32_t employee, DateType32 date) {
+const std::vector<YearTransaction>& AdjustmentsOf(std::uint32_t employee, std::int32_t year) {
+    const auto [known, isNew] = yearsRead.adjustments.try_emplace(year);
+    if (isNew) {
+        static const std::string sql =
+            "SELECT DISTINCT t.payrollDate, t.rec, t.modTime, l.employee FROM trans t CROSS JOIN line l "
+            "ON l.trans = t.rec WHERE t.payrollDate BETWEEN ? AND ? AND t.isDraft = 0 AND t.view IN " +
+            InList({TVIEW_LIABADJUST, TVIEW_CARRYOVER});
+        Statement lines(sql);
+        for (BindYear(lines, 1, year); lines.Step();)
+            known->second[static_cast<std::uint32_t>(lines.Int(3))].push_back(TransactionIn(lines));
+    }
+    return known->second[employee];
+}
+
+// The lines of paychecks and opening balances all belong to the payee.
+std::vector<YearTransaction> TransactionsOf(std::uint32_t employee, std::int32_t year) {
+    static const std::string sql =
+        "SELECT payrollDate, rec, modTime FROM trans WHERE payee = ? AND "
+        "payrollDate BETWEEN ? AND ? AND isDraft = 0 AND view IN " +
+        InList({TVIEW_PAYCHECK, TVIEW_BEGINBALCHECK});
+    std::vector<YearTransaction> transactions = AdjustmentsOf(employee, year);
+    Statement paychecks(sql);
+    for (BindYear(paychecks.Bind(1, employee), 2, year); paychecks.Step();)
+        transactions.push_back(TransactionIn(paychecks));
+    std::ranges::sort(transactions, {}, &YearTransaction::Place);
+    return transactions;
+}
+
+RunningYear& YearOf(std::uint32_t employee, std::int32_t year) {
     static std::uint64_t seen = 0;
     const std::uint64_t now = StaleCount();
-    if (now != seen) yearsRead.clear();
+    if (now != seen) yearsRead = {};
     seen = now;
-    const auto key = std::pair(employee, date.GetYear());
-    const auto known = yearsRead.find(key);
-    return known != yearsRead.end() ? known->second : yearsRead[key] = ReadLines(employee, date.GetYear());
+    const auto [known, isNew] = yearsRead.employees.try_emplace({employee, year});
+    if (isNew) known->second.transactions = TransactionsOf(employee, year);
+    return known->second;
 }
+
+std::vector<ItemAmount> ReadLines(std::uint32_t transaction, std::uint32_t employee) {
+    Statement line("SELECT payItem, amount FROM line WHERE trans = ? AND +employee = ? AND minor = 0 "
+                   "AND +payItem IS NOT NULL");
+    std::vector<ItemAmount> lines;
+    for (line.Bind(1, transaction).Bind(2, employee); line.Step();)
+        lines.push_back({static_cast<std::int32_t>(line.Int(0)), line.Int(1)});
+    return lines;
+}
+
+// Returns the same from the stored version in memory, which is null for a new transaction.
+std::vector<ItemAmount> LinesOf(const TransTag* stored, std::uint32_t employee) {
+    std::vector<ItemAmount> lines;
+    for (std::int32_t i = 0; stored && i <= stored->GetNumTargets(); ++i) {
+        const LineRecord& line = stored->GetTarget(i)->Fields();
+        if (line.payItem != 0 && !line.minor && line.employee == employee)
+            lines.push_back({static_cast<std::int32_t>(line.payItem), line.amount.value});
+    }
+    return lines;
+}
+
+// Returns the sums of the employee's transactions before that one.
+const RunningYear& YearBefore(CCalcPayrollTransaction& paycheck) {
+    const YearTransaction own{paycheck.GetPeriodDate(), paycheck.GetRecNum(), paycheck.GetModTime()};
+    const std::uint32_t employee = paycheck.GetAccountLine().Fields().name;
+    RunningYear& year = YearOf(employee, own.date.GetYear());
+    if (year.latest == own) return year;
+    if (year.counted > 0 && year.transactions[year.counted - 1].Place() >= own.Place()) {
+        year.counted = 0;
+        year.cents.clear();
+    }
+    for (; year.counted < year.transactions.size(); ++year.counted) {
+        const YearTransaction& next = year.transactions[year.counted];
+        if (next.Place() >= own.Place()) break;
+        const bool isLatest = next == year.latest;
+        for (const ItemAmount& line : isLatest ? year.linesOfLatest : ReadLines(next.number, employee))
+            year.cents[line.payItem] += line.cents;
+    }
+    year.linesOfLatest = LinesOf(paycheck.GetTEditHandle()->GetStoredTrans(), employee);
+    year.latest = own;
+    return year;
+}
+
+// --- writing the records
 
 // Skips the records whose amounts are unchanged.
 void WriteQuarters(const PayYear& key, const Quarters& quarters) {
@@ -112,7 +202,7 @@ void WriteQuarters(const PayYear& key, const Quarters& quarters) {
 
 // The caller holds a host transaction and handles StoreError.
 bool Rewrite(std::span<const PayYear> changed) {
-    yearsRead.clear();
+    yearsRead = {};
     if (HasRefusals() && IsRefused(StoreOperation::Write, {.table = "pay_year"}) != 0) return false;
     std::map<std::pair<std::uint32_t, std::int32_t>, std::vector<PayYear>> byEmployeeAndYear;
     for (const PayYear& key : changed) byEmployeeAndYear[{key.employee, key.year}].push_back(key);
@@ -160,7 +250,7 @@ std::vector<std::int32_t> ItemsOf(std::uint32_t employee, DateType32 date) try {
 [[maybe_unused]] const bool known = [] {
     SetPayYearCall(Rewrite);
     OnSchemaCompleted(RebuildAll);
-    CompanyFile::OnIdle([] { yearsRead.clear(); }); // another file may be opened
+    CompanyFile::OnIdle([] { yearsRead = {}; }); // another file may be opened
     return true;
 }();
 
@@ -175,14 +265,11 @@ std::vector<std::int32_t> VXPayrollYTDGetPayItemList(const CName& employee, Date
 
 BalType YearToDateBefore(CCalcPayrollTransaction& transaction, const CCalcPayItem& line) try {
     if (transaction.GetRecNum() == 0) return line.ytdBefore;
-    const EmployeeYear& year = ReadOnce(transaction.GetAccountLine().Fields().name, transaction.GetPeriodDate());
-    const auto item = year.find(line.GetRecNum());
-    if (item == year.end()) return BalFromCents(0);
-    const auto isEarlier = [own = std::pair(transaction.GetPeriodDate(), transaction.GetRecNum())](
-                               const RunningSum& sum) { return std::pair(sum.date, sum.transaction) < own; };
-    const auto next = std::ranges::partition_point(item->second, isEarlier);
-    return BalFromCents(next == item->second.begin() ? 0 : std::prev(next)->cents);
+    const RunningYear& year = YearBefore(transaction);
+    const auto item = year.cents.find(line.GetRecNum());
+    return BalFromCents(item == year.cents.end() ? 0 : item->second);
 } catch (const StoreError& error) {
+    yearsRead = {}; // some lines may be counted already
     ReportFailedRead(error);
     return {};
 }

@@ -3,6 +3,7 @@
 #include "host/entryeditor/paylines.h"
 #include "host/journalengine/store.h"
 #include "host/ledgerentries/calcpayitem.h"
+#include "host/postings/paycheck.h"
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/statement.h"
@@ -100,6 +101,30 @@ TEST_F(YearToDateTest, RecordsFollowEveryChangeOfAPaycheck) {
 
     ASSERT_TRUE(RemoveTrans(NON_EXCLUSIVE, paycheck.GetMaster()->GetRecNum()));
     EXPECT_THAT(Quarters(bob, tax, nextYear), IsEmpty());
+}
+
+TEST_F(YearToDateTest, BeforeAPaycheckItIsTheSameInWhateverOrderTheyAreRead) {
+    const std::int32_t bob = AddEmployee("Bob");
+    TransTag adjustment = Store(TVIEW_LIABADJUST, {2, 20, 2025}, bob, tax, 4'000);
+    for (const std::int32_t line : {1, 2}) adjustment.GetTarget(line)->SetName(CName(ann)); // as the service sends them
+    ASSERT_NE(StoreTrans(adjustment), 0u);
+    std::vector<std::uint32_t> paychecks;
+    for (const auto& [month, cents] : {std::pair(3, 300), {1, 1}, {4, 0}, {2, 20}})
+        paychecks.push_back(Store(TVIEW_PAYCHECK, {month, 15, 2025}, ann, tax, cents).GetMaster()->GetRecNum());
+    Store(TVIEW_BEGINBALCHECK, {1, 1, 2025}, ann, tax, 50'000);
+    Store(TVIEW_PAYCHECK, {1, 1, 2025}, bob, tax, 600'000);
+
+    const auto before = [&](std::size_t index, bool toRead) {
+        std::unique_ptr<CTransaction> read = CTransaction::CreateToRead(paychecks[index]);
+        if (!toRead) CTransaction::Create(paychecks[index], nullptr, read);
+        CCalcPayItem line;
+        line.SetPayItem(tax);
+        return BalToCents(YearToDateBefore(dynamic_cast<CPaycheck&>(*read), line));
+    };
+    constexpr std::int64_t expected[] = {54'021, 50'000, 54'321, 50'001};
+    for (const bool toRead : {true, false}) {
+        for (const std::size_t index : {1, 3, 0, 2, 2, 0, 1, 2, 3}) EXPECT_EQ(before(index, toRead), expected[index]);
+    }
 }
 
 TEST_F(YearToDateTest, AMergeMovesTheAmounts) {
