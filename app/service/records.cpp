@@ -24,7 +24,7 @@ void Complete(OEDataObj& changed, OEDataObj& before, bool deep) {
     }
     for (const OEValue& value : missing) now.values.Add(value);
 
-    std::vector<OEContent::Child> children = now.children;
+    OEContent::Children children = now.children;
     for (OEContent::Child& child : old.children) {
         const auto mine = std::ranges::find(now.children, child.key, &OEContent::Child::key);
         if (mine == now.children.end()) {

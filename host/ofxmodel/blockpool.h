@@ -5,6 +5,8 @@
 #include <cstddef>
 #include <mutex>
 
+#pragma GCC visibility push(default)
+
 namespace ofx {
 
 class BlockPool {
@@ -41,7 +43,23 @@ private:
 void* AllocateBlock(std::size_t size);
 void FreeBlock(void* block, std::size_t size);
 
+// Lets a standard container take its memory from the pool.
+template <class T>
+struct PoolAllocator {
+    using value_type = T;
+
+    PoolAllocator() = default;
+    template <class Other>
+    PoolAllocator(const PoolAllocator<Other>&) {}
+
+    T* allocate(std::size_t count) { return static_cast<T*>(AllocateBlock(count * sizeof(T))); }
+    void deallocate(T* block, std::size_t count) { FreeBlock(block, count * sizeof(T)); }
+    bool operator==(const PoolAllocator&) const = default;
+};
+
 // Asks the system to back the memory with huge pages. These need far fewer page faults.
 void PreferHugePages(void* memory, std::size_t size);
 
 } // namespace ofx
+
+#pragma GCC visibility pop

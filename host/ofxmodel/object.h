@@ -2,6 +2,7 @@
 // The base of all OFX objects: an aggregate that stores its elements by tag, in the text form in which they are sent.
 // The classes in objects.h only add named, typed accessors.
 #include "host/ofxmodel/amount.h"
+#include "host/ofxmodel/blockpool.h"
 #include "host/ofxmodel/codes.h"
 #include "host/ofxmodel/datetime.h"
 #include "host/ofxmodel/string.h"
@@ -25,9 +26,10 @@ struct OEContent {
         OEDataObj* object;
     };
     static constexpr std::uint32_t List = 0x10000;
+    using Children = std::vector<Child, ofx::PoolAllocator<Child>>;
 
+    Children children;
     OEValues values;
-    std::vector<Child> children;
 };
 
 class OEDataObj {
@@ -93,8 +95,8 @@ protected:
     OEDataObj* Take(OETagID tag, std::uint32_t index);
 
 private:
+    [[no_unique_address]] OEContent m_content; // its last bytes are unused and hold m_type
     OETagID m_type;
-    OEContent m_content;
 };
 
 #pragma GCC visibility pop

@@ -172,7 +172,7 @@ private:
         m_values.erase(kept, m_values.end());
     }
 
-    static void SortChildren(std::vector<OEContent::Child>& children) {
+    static void SortChildren(OEContent::Children& children) {
         const auto before = [](const auto& a, const auto& b) { return a.key < b.key; };
         if (!std::ranges::is_sorted(children, before)) std::ranges::stable_sort(children, before);
         auto kept = children.begin();

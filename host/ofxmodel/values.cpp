@@ -3,15 +3,13 @@
 #include "host/ofxmodel/blockpool.h"
 
 #include <algorithm>
-#include <cstring>
 #include <new>
 #include <ranges>
 
 OEValues& OEValues::operator=(OEValues&& other) noexcept {
     if (this == &other) return *this;
     FreeBlock();
-    if (other.m_block == other.m_own) std::memcpy(m_own, other.m_own, sizeof m_own);
-    else m_block = std::exchange(other.m_block, other.m_own);
+    std::memcpy(m_own, other.m_own, sizeof m_own);
     m_capacity = std::exchange(other.m_capacity, ownCapacity);
     m_count = std::exchange(other.m_count, 0);
     return *this;
@@ -20,8 +18,7 @@ OEValues& OEValues::operator=(OEValues&& other) noexcept {
 OEValues::~OEValues() { FreeBlock(); }
 
 void OEValues::FreeBlock() {
-    if (m_block != m_own) ofx::FreeBlock(m_block, m_capacity);
-    m_block = m_own;
+    if (!IsOwnBlock()) ofx::FreeBlock(Block(), m_capacity);
 }
 
 std::uint32_t OEValues::FirstFrom(std::uint32_t tag) const {
@@ -57,11 +54,11 @@ void OEValues::Reserve(std::size_t count, std::size_t characters) {
     char* const block = static_cast<char*>(ofx::AllocateBlock(capacity));
     if (m_count != 0) {
         const std::size_t entries = m_count * sizeof(Entry);
-        std::memcpy(block, m_block, StartOf(m_count));
-        std::memcpy(block + capacity - entries, m_block + m_capacity - entries, entries);
+        std::memcpy(block, Block(), StartOf(m_count));
+        std::memcpy(block + capacity - entries, Block() + m_capacity - entries, entries);
     }
     FreeBlock();
-    m_block = block;
+    std::memcpy(m_own, &block, sizeof block);
     m_capacity = static_cast<std::uint32_t>(capacity);
 }
 
@@ -70,7 +67,7 @@ void OEValues::Insert(std::uint32_t index, const OEValue& value) {
     const std::size_t needed = used + value.text.size() + (m_count + 1) * sizeof(Entry);
     if (needed > m_capacity) Reserve(0, std::max(needed, std::size_t{m_capacity} * 3 / 2));
     const auto length = static_cast<std::uint32_t>(value.text.size());
-    char* const text = m_block + start;
+    char* const text = Block() + start;
     if (start < used) std::memmove(text + length, text, used - start);
     value.text.copy(text, length);
     for (std::uint32_t later = m_count++; later > index; --later) {
@@ -82,7 +79,7 @@ void OEValues::Insert(std::uint32_t index, const OEValue& value) {
 
 void OEValues::Erase(std::uint32_t index) {
     const std::uint32_t start = StartOf(index), end = EntryAt(index).end;
-    std::memmove(m_block + start, m_block + end, StartOf(m_count) - end);
+    std::memmove(Block() + start, Block() + end, StartOf(m_count) - end);
     for (--m_count; index < m_count; ++index) {
         EntryAt(index) = EntryAt(index + 1);
         EntryAt(index).end -= end - start;

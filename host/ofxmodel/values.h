@@ -2,6 +2,7 @@
 // The values of one OFX object, by ascending tag. The upload of a year has half a million objects, so the values of
 // each share one small block of memory, which for most objects is part of the object.
 #include <cstdint>
+#include <cstring>
 #include <string_view>
 #include <utility>
 
@@ -35,7 +36,7 @@ public:
     OEValue operator[](std::uint32_t index) const {
         const Entry& entry = EntryAt(index);
         const std::uint32_t start = StartOf(index);
-        return {entry.tag, entry.plain != 0, {m_block + start, entry.end - start}};
+        return {entry.tag, entry.plain != 0, {Block() + start, entry.end - start}};
     }
 
     bool Has(std::uint32_t tag) const;
@@ -60,17 +61,24 @@ private:
         std::uint16_t plain : 1;
         std::uint32_t end; // of its text
     };
-    Entry& EntryAt(std::uint32_t index) const { return *(reinterpret_cast<Entry*>(m_block + m_capacity) - 1 - index); }
+    Entry& EntryAt(std::uint32_t index) const { return *(reinterpret_cast<Entry*>(Block() + m_capacity) - 1 - index); }
     std::uint32_t StartOf(std::uint32_t index) const { return index == 0 ? 0 : EntryAt(index - 1).end; }
     std::uint32_t FirstFrom(std::uint32_t tag) const; // the index of the first value with that tag or a higher one
     void Insert(std::uint32_t index, const OEValue& value);
     void Erase(std::uint32_t index);
     void FreeBlock();
 
-    static constexpr std::uint32_t ownCapacity = 80; // enough for a tax line, the most frequent object
+    static constexpr std::uint32_t ownCapacity = 76; // enough for a tax line, the most frequent object
 
-    char* m_block = m_own;                  // m_own, or a larger one from the pool of blocks
-    std::uint32_t m_capacity = ownCapacity; // in bytes
+    // The values start in m_own. A larger block comes from the pool, and m_own then holds its address.
+    bool IsOwnBlock() const { return m_capacity == ownCapacity; }
+    char* Block() const {
+        char* block = const_cast<char*>(m_own);
+        if (!IsOwnBlock()) std::memcpy(&block, m_own, sizeof block);
+        return block;
+    }
+
+    std::uint32_t m_capacity = ownCapacity; // of the block, in bytes
     std::uint32_t m_count = 0;
     char m_own[ownCapacity];
 };
