@@ -139,7 +139,7 @@ int Enrol(const Arguments& arguments) {
     const bool onlyWaits = enrolment.feature == FeatureTFP && before == ESG_FS_VERIFIED; // a local page says so
 
     const bool handedBack = Open(enrolment.open);
-    const bool lacks = LacksDirectDeposit(enrolment, CompanyIn(arguments));
+    const bool lacks = !handedBack && LacksDirectDeposit(enrolment, CompanyIn(arguments));
     const bool done = !lacks && (handedBack || (onlyWaits && Terminal().LastPageEnd() == PageEnd::ClosedByUser));
     if (!done && !lacks) PrintWhyNothingCameBack();
     const std::int32_t now = GetFeatureActivationStatus(enrolment.feature);

@@ -198,7 +198,8 @@ TEST_F(Enrol, VendorsAndTheTaxServiceFollowDirectDeposit) {
     for (const Arguments& step : {vendors, taxes, ofGarage})
         EXPECT_THAT(Step(step, "", 1), HasSubstr("comes first: ./run enrol direct-deposit " + step.back()));
     Step(directDeposit);
-    EXPECT_THAT(Step(taxes, confirm, 1), HasSubstr("Direct deposit comes first")); // it is only applied for
+    EXPECT_THAT(
+        Step(taxes, confirm, 1), HasSubstr("Direct deposit comes first: ./run enrol")); // it is only applied for
     Step(directDeposit);
     EXPECT_THAT(Step(vendors), HasSubstr("vendors is now ACTIVE"));
     EXPECT_THAT(Step(taxes), HasSubstr("is now APPLIED"));
