@@ -38,9 +38,9 @@ DateType32 DayOf(const OEDateTimeBase& time) {
     return time.IsEmpty() ? DateType32() : DateType32(time.GetMonth(), time.GetDay(), time.GetFullYear());
 }
 
-// With the tax service, an update brings the rest.
+// With the tax service, an update brings the rest. That includes the update that ends all services.
 bool IsOnlyReported(const OEPayCheck& paycheck) {
-    return !TaxServiceIsActive() || CPayrollUpdateResponseSummary::HasDepositsOnly(paycheck);
+    return HasDirectDepositOnly() || CPayrollUpdateResponseSummary::HasDepositsOnly(paycheck);
 }
 
 bool IsUnrecordedVoid(const OEPayCheck& paycheck) {
@@ -75,7 +75,8 @@ bool PrepareForUnrecordedPayroll() {
 
 bool StoreUnrecordedPayroll(const CPayrollUpdateResponseSummary& update, bool& lacksPayroll) try {
     const ReadWatch reads;
-    if (!DirectDepositIsInUse()) return !reads.Failed();
+    const bool wasInUse = !Preference(tokenBeforeUpdate).empty(); // also if this update has ended it
+    if (!DirectDepositIsInUse() && !wasInUse) return !reads.Failed();
     if (!update.KnowsDeletions()) return false; // the next update brings the same paychecks again
     UnrecordedPayroll newest = ReadUnrecordedPayroll();
     const OEPayrollUpdateData* const data = update.GetUpdateData();

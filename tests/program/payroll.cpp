@@ -379,6 +379,27 @@ TEST_F(Payroll, ABackupRestoredWithDirectDepositAlonePaysNoPeriodAgain) {
     repeatVoid();
 }
 
+// Since the new enrolment the service knows the employees under other IDs.
+TEST_F(Payroll, ABackupFromBeforeTheEndOfTheTaxServicePaysNoPeriodAgain) {
+    const auto goOnWithDirectDeposit = [this] {
+        Expect({"pay"}, 1, "Your tax service has ended.");
+        Pipe({"enrol", "direct-deposit", "bakery"}, "page\n1\n");
+    };
+    Expect({"send"}, 0);
+    Copy("bakery.company", "backup");
+    Expect({"pay"}, 0);
+    LocalService(state + "/service").SetServices(bakeryId, std::nullopt, LocalService::Status::Terminated);
+    goOnWithDirectDeposit();
+    Expect({"pay"}, 0, "All is sent.");
+
+    Copy("backup", "bakery.company");
+    fs::remove_all(state + "/SharedInfo");
+    goOnWithDirectDeposit();
+    EXPECT_THAT(Sql("SELECT count(*) FROM trans WHERE view = 20 AND date >> 8 & 255 = 3 AND date & 255 = 25"),
+                ElementsAre("6")); // the payroll with taxes is back
+    Expect({"pay"}, 0, "has paid the period that ends on 04/03/2025");
+}
+
 TEST_F(Payroll, AnUpdateBeforeTheFirstPaycheckIsNotTakenForARestoredBackup) {
     Expect({"update", "garage"}, 0);
     Expect({"pay", "garage"}, 0, "All is sent.");
