@@ -192,6 +192,7 @@ bool CPayrollServiceHelper::Mark(DateType32 date, bool directDeposit) {
         TransTag* current = transaction.GetTEditHandle()->GetTrans();
         // The log cannot tell kinds of transactions apart: a voided payment would be advised as more tax.
         const bool voidsPaycheck = isPaycheck && WendraIsVoid(current, VoidAmountsOnly);
+        // Before its start, the tax service has withdrawn nothing that a void could give back.
         const bool voidsTaxes = voidsPaycheck && (!TaxServiceIsActive() || DateSubjectToTaxService(date));
         if (voidsTaxes && WendraTargEverAcked(current->GetTarget(0)) && SaveVoidInfo() < 0) return false;
     }

@@ -168,7 +168,8 @@ protected:
         const std::vector<std::string> companies = m_service.Companies();
         ASSERT_EQ(companies.size(), 1u);
         StaffRecords downloaded = m_provider.Added();
-        if (Today() >= m_taxServiceStart) downloaded.firstPayday = std::to_string(m_taxServiceStart.GetFullYear());
+        if (!m_taxServiceStart.IsZero() && Today() >= m_taxServiceStart)
+            downloaded.firstPayday = std::to_string(m_taxServiceStart.GetFullYear());
         downloaded.undated.merge(std::set(m_restored.undated));
         downloaded.paychecks.merge(std::set(m_restored.paychecks));
         downloaded.transactions.merge(std::set(m_restored.transactions));
