@@ -99,7 +99,8 @@ void PrintObstacle(const host::SendReport& report) {
 
 void PrintServiceHadMorePayroll() {
     std::cout << "The payroll service had payroll that this company file lacked, as happens with a restored backup. "
-                 "Check that nobody would be paid twice, then run this step again.\n";
+                 "Check that nobody would be paid twice, then run this step again. ./run paychecks lists what waits to "
+                 "be sent, and ./run delete removes paychecks for a period that the service has paid.\n";
 }
 
 void PrintRenewal(const host::Payrolls& late, const host::Renewal& renewal) {

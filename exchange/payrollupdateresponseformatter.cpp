@@ -86,7 +86,7 @@ std::vector<TransactionRow> PaycheckRows(const Summary& update, InRegister wante
     const OEPayrollUpdateData& data = *update.GetUpdateData();
     for (std::uint32_t i = 0; i < data.GetNumPayCheckMod(); ++i) {
         const OEPayCheck& paycheck = *data.GetPayCheckMod(i);
-        if (update.IsDeletedHere(paycheck)) continue;
+        if (update.NeedsNoRecord(paycheck)) continue;
         InRegister state = InRegister::Recorded;
         if (Summary::IsUnrecordedPaycheck(paycheck)) state = InRegister::Missing;
         else if (Summary::IsUnrecordedVoid(paycheck)) state = InRegister::NotVoid;

@@ -31,7 +31,7 @@ bool CPayrollUpdateResponseSummary::Calculate() {
     std::uint32_t paychecks = 0;
     for (std::uint32_t i = 0; i < m_data->GetNumPayCheckMod(); ++i) {
         const OEPayCheck& paycheck = *m_data->GetPayCheckMod(i);
-        if (IsDeletedHere(paycheck)) continue;
+        if (NeedsNoRecord(paycheck)) continue;
         ++paychecks;
         m_unrecordedPaychecks += (reportsMissing || HasDepositsOnly(paycheck)) && IsUnrecordedPaycheck(paycheck);
         m_unrecordedVoids += IsUnrecordedVoid(paycheck);
@@ -79,9 +79,9 @@ bool CPayrollUpdateResponseSummary::IsUnrecordedPaycheck(const OEPayCheck& paych
     return UnlessReadFails([&] { return PayCheckTargFromID(id) == 0; });
 }
 
-bool CPayrollUpdateResponseSummary::IsDeletedHere(const OEPayCheck& paycheck) const {
-    const bool isLogged = m_deletedPaychecks.contains(OfxTransactionID(paycheck.GetPayCheckID()));
-    return (isLogged || !m_knowsDeletions) && IsUnrecordedPaycheck(paycheck);
+bool CPayrollUpdateResponseSummary::NeedsNoRecord(const OEPayCheck& paycheck) const {
+    const bool isDeleted = m_deletedPaychecks.contains(OfxTransactionID(paycheck.GetPayCheckID())) || !m_knowsDeletions;
+    return (isDeleted || paycheck.GetVoid()) && IsUnrecordedPaycheck(paycheck);
 }
 
 // A company without the tax service applies no paycheck changes, so a restored backup can lack a void.

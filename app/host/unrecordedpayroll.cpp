@@ -84,8 +84,7 @@ bool StoreUnrecordedPayroll(const CPayrollUpdateResponseSummary& update, bool& l
         const OEPayCheck& paycheck = *data->GetPayCheckMod(i);
         if (!IsOnlyReported(paycheck)) continue;
         lacksPayroll |= IsUnrecordedVoid(paycheck);
-        if (paycheck.GetVoid() || update.IsDeletedHere(paycheck)) continue;
-        if (!CPayrollUpdateResponseSummary::IsUnrecordedPaycheck(paycheck)) continue;
+        if (update.NeedsNoRecord(paycheck) || !CPayrollUpdateResponseSummary::IsUnrecordedPaycheck(paycheck)) continue;
         lacksPayroll = true;
         newest.payDate = std::max(newest.payDate, DayOf(paycheck.GetDateTx()));
         newest.periodEnd = std::max(newest.periodEnd, DayOf(paycheck.GetDatePayPeriodEnd()));

@@ -34,9 +34,10 @@ public:
     std::uint16_t GetDirectDepositTxCount() const { return m_directDepositTxs; }
     std::uint16_t GetUnrecordedPaycheckCount() const { return m_unrecordedPaychecks; }
     std::uint16_t GetUnrecordedVoidCount() const { return m_unrecordedVoids; }
-    // Whether the company has deleted the paycheck, and the service did not know it yet when it sent the update. If the
-    // log of deletions cannot be read, this is true of every paycheck that the company file lacks.
-    bool IsDeletedHere(const OEPayCheck& paycheck) const;
+    // Whether the company file rightly lacks the paycheck: it is void, or the company has deleted it, and the service
+    // did not know that yet when it sent the update. If the log of deletions cannot be read, this is true of every
+    // paycheck that the company file lacks.
+    bool NeedsNoRecord(const OEPayCheck& paycheck) const;
     bool KnowsDeletions() const { return m_knowsDeletions; }
     OEPayrollUpdateData* GetUpdateData() const { return m_data; }
     OEPayrollUpdateRs* GetUpdateResponse() const { return m_response; }

@@ -536,6 +536,10 @@ TEST_F(TaxServiceBegins, ACopyThatLacksDepositsFromBeforeIsToldOfThemAndCanPay) 
     ASSERT_TRUE(Send().sent);
     MakeSecondCopy();
     PayAgain(Deposit(), {3, 25, 2025});
+    PayAgain(Deposit(), {3, 26, 2025});
+    ASSERT_TRUE(Send().sent);
+    const std::int64_t newest = Number("SELECT max(payrollServiceID) FROM trans WHERE view = 20");
+    ASSERT_TRUE(host::VoidTransaction(*Read(Paycheck(newest)))); // needs no record in the copy
     ASSERT_TRUE(Send().sent);
     Begin();
     Open("second");
