@@ -224,7 +224,7 @@ void CPayrollDataRequestSummary::AddNewPaycheck(const TransAmounts& paycheck, Da
     if (amounts.directDeposit.IsNonZero()) ++m_counts.directDepositPaychecks;
 
     const std::string& payee = records.Name(paycheck.payee);
-    CheckDate(payee, date, amounts, paycheck.payrollEverSent == SentUnanswered);
+    CheckDate(payee, date, amounts, paycheck.payrollEverSent != NeverSent);
     if (!m_lateDirectDeposit) {
         AddPaycheckToRun(date, {paycheck.document, payee, amounts.gross, BalAbs(paycheck.lines[ownLine].amount),
                                 amounts.directDeposit, paycheck.payee});
@@ -233,13 +233,14 @@ void CPayrollDataRequestSummary::AddNewPaycheck(const TransAmounts& paycheck, Da
 }
 
 void CPayrollDataRequestSummary::CheckDate(const std::string& payee, DateType32 date, const Amounts& amounts,
-                                           bool unanswered) {
+                                           bool wasSent) {
     const bool late = date < m_warningCutoff;
     if (!IsPositive(amounts.directDeposit)) {
         m_nonDirectDepositDates.insert(date);
     } else {
-        // An unanswered deposit is never too old: it cannot be deleted, so it would block every later send.
-        if (unanswered || date >= m_directDepositCutoff) {
+        // A deposit that was sent is never too old: it cannot be deleted, so it would block every later send. It still
+        // counts as new if it has no response, or if the response's next IDs could not be stored.
+        if (wasSent || date >= m_directDepositCutoff) {
             m_directDepositDates.insert(date);
         } else {
             m_lateDirectDeposits.push_back({date.AsTaxDate(), DateToString(date, FourDigitYear).str(), payee,

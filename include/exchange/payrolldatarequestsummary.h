@@ -46,7 +46,7 @@ private:
     bool AddLiabilityTx(const MarkedTx& tx, Records& records); // returns false if it cannot be read
     bool AddPaycheck(const MarkedTx& tx, Records& records);
     void AddNewPaycheck(const TransAmounts& paycheck, DateType32 date, Records& records);
-    void CheckDate(const std::string& payee, DateType32 date, const Amounts& amounts, bool unanswered);
+    void CheckDate(const std::string& payee, DateType32 date, const Amounts& amounts, bool wasSent);
     void AddTaxAdjustments(const TransAmounts& adjustment, Records& records);
 
     bool m_directDepositTransfer = false;

@@ -157,19 +157,26 @@ TEST_F(DataRequest, NoRunIsListedAfterADepositThatIsTooLate) {
     EXPECT_EQ(late[0].sortDate, Payday().Raw());
 }
 
-TEST_F(DataRequest, AnUnansweredDepositIsNeverTooOld) {
-    for (const std::uint32_t line : Waiting())
-        Change(line, [](TargType& own) { own.SetPayrollEverSent(SentUnanswered); });
-    GetPPayrollDynPrefs()->SetServerNextPayCheckID(1000);
-    StopClockAt(DateAdd(Payday(), 8));
-    COnlineFeatureSendStatus::SetShowDDInSendCenter(1);
-    Calculate();
-    EXPECT_EQ(Summary().GetNewPaycheckCount(), 6);
-    EXPECT_TRUE(Summary().HasDirectDepositBeforeWarningCutoff());
-    EXPECT_TRUE(Summary().HasTaxesBeforeWarningCutoff());
-    EXPECT_FALSE(Summary().HasLateDirectDeposit());
-    EXPECT_EQ(Summary().GetPayrollRuns().size(), 1u);
-    EXPECT_TRUE(COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter());
+TEST_F(DataRequest, ADepositThatWasSentIsNeverTooOld) {
+    struct Sent {
+        std::uint8_t mark;
+        std::uint32_t nextId;
+    };
+    // Without a response, and with one whose next IDs could not be stored.
+    for (const Sent& sent : {Sent{SentUnanswered, 1000}, Sent{EverSent, 1}}) {
+        for (const std::uint32_t line : Waiting())
+            Change(line, [&](TargType& own) { own.SetPayrollEverSent(sent.mark); });
+        GetPPayrollDynPrefs()->SetServerNextPayCheckID(sent.nextId);
+        StopClockAt(DateAdd(Payday(), 8));
+        COnlineFeatureSendStatus::SetShowDDInSendCenter(1);
+        Calculate();
+        EXPECT_EQ(Summary().GetNewPaycheckCount(), 6);
+        EXPECT_TRUE(Summary().HasDirectDepositBeforeWarningCutoff());
+        EXPECT_TRUE(Summary().HasTaxesBeforeWarningCutoff());
+        EXPECT_FALSE(Summary().HasLateDirectDeposit());
+        EXPECT_EQ(Summary().GetPayrollRuns().size(), 1u);
+        EXPECT_TRUE(COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter());
+    }
 }
 
 TEST_F(DataRequest, SplitsNewFromModifiedRecordsByServiceID) {
