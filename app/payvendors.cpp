@@ -108,8 +108,9 @@ bool ReportWaitingVendorPayments(const std::string& company, bool vendorsEnded) 
     std::ranges::for_each(waiting, PrintCheck);
     if (vendorsEnded || !host::HasVendorDeposits()) {
         const bool allVoid = std::ranges::all_of(waiting, &host::VendorCheck::isVoid);
-        std::cout << "They cannot be sent while direct deposit for vendors is not active. Ask the payroll service "
-                     "whether it has paid them"
+        std::cout << "They cannot be sent while direct deposit for vendors is not active. "
+                  << EnrolCommand(company, "vendors")
+                  << " applies for it. Otherwise ask the payroll service whether it has paid them"
                   << (allVoid ? "." : ", and void those that it has not: ./run void NUMBER " + company) << "\n";
         return !allVoid;
     }

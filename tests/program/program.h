@@ -15,6 +15,7 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -148,6 +149,23 @@ public:
             shown.append(buffer, static_cast<std::size_t>(count));
         }
         return true;
+    }
+
+    // Returns what `find` makes of the output since the last call, as soon as that is not empty. Returns nothing when
+    // the program has ended, or has been silent for five minutes.
+    std::optional<std::string> WaitFor(std::string (*find)(const std::string& output)) {
+        constexpr int longestSilence = 5 * 60 * 1000; // milliseconds
+        const std::size_t start = shown.size();
+        pollfd waiting{m_line, POLLIN, 0};
+        while (poll(&waiting, 1, longestSilence) > 0) {
+            char buffer[4096];
+            const ssize_t count = read(m_line, buffer, sizeof buffer);
+            if (count <= 0) return {};
+            shown.append(buffer, static_cast<std::size_t>(count));
+            if (std::string found = find(shown.substr(start)); !found.empty()) return found;
+        }
+        kill(m_id, SIGKILL);
+        return {};
     }
 
     void Type(const std::string& text) {

@@ -3,7 +3,8 @@
 // change the bakery's records, and days pass. After each round a user who follows the messages must be able to send.
 // Then the service has the same data as the company file, nobody was paid twice, and nothing is left over.
 // Another simulation also restores backups, a third one starts the tax service of a company with direct deposit, and a
-// fourth one adds payments to vendors; taxes.cpp has the one for tax payments and forms.
+// fourth one adds payments to vendors; taxes.cpp has the one for tax payments and forms. In anyorder.cpp each example
+// company goes through the steps of the program in any order.
 //
 //     test_simulation         runs a few fixed seeds
 //     test_simulation SEED    runs only that seed, of each simulation

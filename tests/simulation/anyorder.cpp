@@ -1,0 +1,99 @@
+// Each example company goes through the steps of the program in an order that nobody planned. A failure prints the
+// shortest sequence of commands that still fails.
+#include "tests/simulation/harness.h"
+#include "tests/simulation/walk.h"
+
+#include <optional>
+
+namespace {
+
+using Moves = std::vector<Move>;
+
+constexpr std::size_t movesPerWalk = 25, movesPerCheck = 5;
+const std::string check = "check";
+
+struct Failure {
+    std::string kind;
+    std::string text;
+    std::vector<std::string> commands;
+    std::size_t movesPlayed = 0;
+};
+
+class AnyOrder : public testing::TestWithParam<std::tuple<std::string, std::uint64_t>> {
+protected:
+    const std::string company = std::get<0>(GetParam());
+    const std::uint64_t seed = std::get<1>(GetParam());
+
+    Moves RandomMoves() const {
+        std::mt19937_64 random(seed);
+        const std::vector<std::string> names = Walk::Names(company);
+        Moves moves;
+        for (std::size_t i = 1; i <= movesPerWalk; ++i) {
+            moves.push_back({names[random() % names.size()], random()});
+            if (i % movesPerCheck == 0) moves.push_back({check});
+        }
+        return moves;
+    }
+
+    std::optional<Failure> Play(const Moves& moves) const {
+        Failure failure;
+        std::optional<Walk> walk;
+        try {
+            walk.emplace(company, seed);
+            for (const Move& move : moves) {
+                ++failure.movesPlayed;
+                if (move.name == check) walk->PayAndCompare();
+                else walk->Play(move);
+            }
+            return {};
+        } catch (const Finding& finding) {
+            failure.kind = finding.Kind();
+            failure.text = finding.what();
+        } catch (const std::exception& error) {
+            failure.kind = failure.text = error.what();
+        }
+        if (walk) failure.commands = walk->Commands();
+        return failure;
+    }
+
+    // Leaves out moves, first many at once, as long as the walk fails in the same way.
+    Failure Shorten(Moves moves, Failure failure) const {
+        moves.resize(failure.movesPlayed);
+        std::int32_t triesLeft = 40; // each takes as long as a walk
+        for (std::size_t length = moves.size() / 2; length > 0; length /= 2) {
+            for (std::size_t start = 0; start + length <= moves.size() && triesLeft > 0; --triesLeft) {
+                Moves shorter = moves;
+                const auto first = shorter.begin() + static_cast<std::ptrdiff_t>(start);
+                shorter.erase(first, first + static_cast<std::ptrdiff_t>(length));
+                const std::optional<Failure> again = Play(shorter);
+                if (again && again->kind == failure.kind) {
+                    failure = *again;
+                    moves = shorter;
+                    moves.resize(again->movesPlayed);
+                } else {
+                    start += length;
+                }
+            }
+        }
+        return failure;
+    }
+};
+
+TEST_P(AnyOrder, OfStepsLeavesAUserAbleToPayAndTheServiceWithTheSamePayroll) {
+    const Moves moves = RandomMoves();
+    const std::optional<Failure> first = Play(moves);
+    if (!first) return;
+    const Failure failure = Shorten(moves, *first);
+    std::string commands;
+    for (const std::string& command : failure.commands) commands += "  " + command + "\n";
+    ADD_FAILURE() << failure.text << "\nAgain: ./test simulation " << seed << " --gtest_filter='*AnyOrder*" << company
+                  << "*'\nThe shortest sequence that fails:\n"
+                  << commands;
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Companies, AnyOrder,
+    testing::Combine(testing::Values("bakery", "garage", "bookshop", "florist", "cafe"), testing::ValuesIn(Seeds({1}))),
+    [](const auto& info) { return std::get<0>(info.param) + std::to_string(std::get<1>(info.param)); });
+
+} // namespace

@@ -1,0 +1,113 @@
+#pragma once
+// One company, whose steps of the program, days, copies of the company file and changes by the provider come in any
+// order. What must always hold is checked on the way.
+#include "app/host/localservice.h"
+#include "host/hostbase/dates.h"
+#include "tests/simulation/books.h"
+#include "tests/simulation/clerk.h"
+
+#include <cstdint>
+#include <functional>
+#include <random>
+#include <set>
+#include <span>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+// One move of a walk. The seed decides its details, which also depend on what the company has by then.
+struct Move {
+    std::string name; // in Walk::Names()
+    std::uint64_t seed = 0;
+};
+
+// What must not happen.
+class Finding : public std::runtime_error {
+public:
+    Finding(const std::string& kind, const std::string& text) : std::runtime_error(kind + ": " + text), m_kind(kind) {}
+    const std::string& Kind() const { return m_kind; }
+
+private:
+    std::string m_kind;
+};
+
+class Walk {
+public:
+    // The seed decides the first day.
+    Walk(const std::string& company, std::uint64_t seed);
+
+    // The names of the moves that this company can make; a likely one is there more than once.
+    static std::vector<std::string> Names(const std::string& company);
+
+    void Play(const Move& move); // throws a Finding
+    // A user who follows the messages can pay, and then the company file and the service hold the same.
+    void PayAndCompare();
+
+    const std::vector<std::string>& Commands() const { return m_commands; } // as they are typed
+
+private:
+    using Arguments = ProgramTest::Arguments;
+
+    struct Kind {
+        const char* name;
+        std::int32_t weight;
+        void (*play)(Walk&);
+        const char* onlyFor = ""; // a company
+    };
+    static std::span<const Kind> Kinds();
+
+    std::int64_t Pick(std::int64_t count) {
+        return static_cast<std::int64_t>(m_random() % static_cast<std::uint64_t>(count));
+    }
+    template <class List>
+    const auto& OneOf(const List& list) {
+        return list[static_cast<std::size_t>(Pick(static_cast<std::int64_t>(std::size(list))))];
+    }
+
+    // Runs a step with the company's name.
+    Outcome Do(Arguments step, const std::string& service = "");
+    void CheckOutcome(const Arguments& step, const Outcome& outcome) const;
+    void CheckThatNothingWaits();
+    // Follows the commands that the message names. Returns false if there are none.
+    bool FollowAdvice(const std::string& message);
+    bool IsWhole() const;
+    Uploads WhatIsSent() const;
+    std::string PaidTwice(const host::ServiceHoldings& held) const;
+    std::string DifferencesTo(const host::ServiceHoldings& held) const;
+    void Compare(bool isSent);
+
+    void SignUp();
+    void VoidOrDelete(const char* step, const std::string& condition);
+    void Enrol();
+    void ChangeFeature();
+    void SendBalance();
+    void FileForm();
+    void DaysPass();
+    void LoseResponse();
+    void StaffWork();
+    void StartTaxService();
+    void AgenciesDecide();
+    void UseOtherCopy(bool keepsBoth);
+
+    void WithService(const std::function<void(host::LocalService&)>& use);
+    void Observe();
+    std::string UserId() const; // "" until the service has an account of the company
+    std::string File() const { return m_clerk.state + "/" + m_company + ".company"; }
+    void SetDay(DateType32 day);
+    std::int64_t Now() const;
+
+    const std::string m_company;
+    std::mt19937_64 m_random;
+    Clerk m_clerk;
+    DateType32 m_day;
+    std::string m_userId; // of the account at the last exchange
+    std::vector<std::string> m_commands;
+    bool m_restored = false;        // an older copy of the company file was used
+    bool m_lacksPayroll = false;    // and the service has not told the company yet what it lacks
+    bool m_mayPayTwice = false;     // since the company left its service in that state, nothing tells it any more
+    bool m_servicesChanged = false; // so the service has only a part of the payroll
+    StaffRecords m_ofStaff;
+    StaffRecords m_notPaidByService; // those of the staff, and what the first upload of a year adds
+    StaffRecords m_beforeRestore;    // these can come back with other unique IDs
+    Deposits m_deposits;
+};
