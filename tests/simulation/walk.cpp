@@ -150,6 +150,7 @@ Outcome Walk::Do(Arguments step, const std::string& service) {
     if (!typed.empty()) m_commands.back() += "   # type: " + typed;
     if (std::getenv("SIMULATION_TALKS")) std::cout << "$ " << m_commands.back() << "\n" << outcome.text << std::endl;
     CheckOutcome(step, outcome);
+    if (IsOneOf(step.front(), {"feature", "enrol"})) m_mayPayTwice |= m_lacksPayroll;
     if (outcome.Has("The exchange with the payroll service is complete.")) m_lacksPayroll = false;
     const bool staysHere = IsOneOf(step.front(), {"void", "delete", "verify", "checkup", "correct", "command"});
     if (service.empty() && !staysHere) Observe();
@@ -232,7 +233,6 @@ void Walk::ChangeFeature() {
     static constexpr std::array statuses{"TERMINATED", "APPLIED", "VERIFIED", "NO", "ACTIVE"};
     const std::string feature = OneOf(features);
     m_servicesChanged = true;
-    m_mayPayTwice |= m_lacksPayroll;
     Do({"feature", feature, OneOf(statuses)});
     static constexpr std::array meanwhile{"pay", "send", "update"};
     if (Pick(2)) Do({OneOf(meanwhile)});

@@ -104,7 +104,7 @@ private:
     std::vector<std::string> m_commands;
     bool m_restored = false;        // an older copy of the company file was used
     bool m_lacksPayroll = false;    // and the service has not told the company yet what it lacks
-    bool m_mayPayTwice = false;     // since the company left its service in that state, nothing tells it any more
+    bool m_mayPayTwice = false;     // a company that leaves or enrols in that state is never told
     bool m_servicesChanged = false; // so the service has only a part of the payroll
     StaffRecords m_ofStaff;
     StaffRecords m_notPaidByService; // those of the staff, and what the first upload of a year adds
