@@ -150,6 +150,7 @@ Outcome Walk::Do(Arguments step, const std::string& service) {
     if (!typed.empty()) m_commands.back() += "   # type: " + typed;
     if (std::getenv("SIMULATION_TALKS")) std::cout << "$ " << m_commands.back() << "\n" << outcome.text << std::endl;
     CheckOutcome(step, outcome);
+    if (step.front() == "account") m_uploadsToCloud = true;
     if (IsOneOf(step.front(), {"feature", "enrol"})) m_mayPayTwice |= m_lacksPayroll;
     if (outcome.Has("The exchange with the payroll service is complete.")) m_lacksPayroll = false;
     const bool staysHere = IsOneOf(step.front(), {"void", "delete", "verify", "checkup", "correct", "command"});
@@ -366,8 +367,8 @@ void Walk::UseOtherCopy(bool keepsBoth) {
 bool Walk::IsWhole() const { return IsOneOf(m_company, {"bakery", "cafe"}) && !m_servicesChanged; }
 
 Uploads Walk::WhatIsSent() const {
-    if (IsWhole()) return Uploads::All;
-    return m_company == "garage" ? Uploads::AllInUse : Uploads::Deposits;
+    if (m_company == "garage" || (IsWhole() && m_uploadsToCloud)) return Uploads::AllInUse;
+    return IsWhole() ? Uploads::All : Uploads::Deposits;
 }
 
 bool Walk::FollowAdvice(const std::string& message) {
