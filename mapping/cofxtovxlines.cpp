@@ -256,7 +256,8 @@ std::int32_t COFXPayCheckToCPaycheck::OfxDirectDepositLineToCalcPayItem(const OE
                                                                         CCalcPayItem* line) {
     CCPayItem item;
     if (from->ValidateTag(OE_ID_HALVPS_PITEMID)) item = ItemOf(*from);
-    else if (!item.FindSpecialPayItem(DirectDeposit).IsValid()) Log::CheckFailed("payItem.IsValid()");
+    // With direct deposit alone, deposits can be uploaded before their item has an ID.
+    if (!item.IsValid() && !item.FindSpecialPayItem(DirectDeposit).IsValid()) Log::CheckFailed("payItem.IsValid()");
     if (!item.IsValid() || !item.IsDirDep()) return E_FAIL;
     line->SetPayItem(item);
     line->mark = 1;

@@ -217,13 +217,14 @@ private:
 
     std::unique_ptr<OEPayrollUpdateRs> Synchronise(const OESyncRq& asked) {
         auto result = std::make_unique<OEPayrollUpdateRs>();
-        const std::int64_t token = m_account->KnownTo(NumberOf(asked, OE_ID_TOKEN).value_or(0));
+        const std::int64_t itsToken = NumberOf(asked, OE_ID_TOKEN).value_or(0), token = m_account->KnownTo(itsToken);
         if (m_signedOn) m_account->HearToken(token);
         // A newer token would make the next signed-on request skip what a restricted one is not shown.
         const bool withholds = m_restricted && ChangesWait(token);
         for (std::uint32_t i = 0; i < asked.GetNumTrans(); ++i)
             result->AppendTrans(TakeData(*asked.GetTrans(i), token, asked.GetRejectIfMissing()).release());
         AddStatuses(token, *result);
+        if (itsToken <= 0 && !result->GetTaxServiceStatus()) ReportMissingTaxService(*result);
         if (withholds) result->SetPayrollUpdateData(new OEPayrollUpdateData);
         else if (asked.GetNumTrans() == 0 && !m_restricted) AddChanges(token, *result);
         if (m_fault != Fault::NoToken)
@@ -254,6 +255,14 @@ private:
             status->SetDirectDepositMode(deposit.mode);
             result.SetDirectDepositStatus(status);
         }
+    }
+
+    // After a new enrolment, a backup from before the first exchange would go on with a tax service that has ended.
+    void ReportMissingTaxService(OEPayrollUpdateRs& result) {
+        if (!m_account->Lacks(taxServiceMode)) return;
+        auto* const status = new OETaxServiceStatus;
+        result.SetTaxServiceStatus(status);
+        status->SetTaxServiceMode(OEModeNone);
     }
 
     // The company's own changes are included: they tell it what has arrived when a response was lost. Even empty data

@@ -253,6 +253,23 @@ TEST_F(Enrol, ACompanyThatHasLeftTheServiceGetsANewKeyAndPaysAgain) {
     EXPECT_THAT(Step({"pay"}, ""), HasSubstr("All is sent"));
 }
 
+// With direct deposit alone, the first deposits are uploaded before their payroll item has an ID.
+TEST_F(Enrol, ABackupFromBeforeTheFirstExchangeGetsThePayrollOfANewEnrolment) {
+    Step({"status"}, "");
+    std::filesystem::copy_file(state + "/bakery.company", state + "/backup");
+    Step({"feature", "TFP", "NO"}, "");
+    Step({"enrol", "direct-deposit"});
+    Step({"pay"}, "");
+    Step({"account"}, "");
+    Step({"pay"}, "");
+    const char* const paychecks = "SELECT date || ' x' || count(*) FROM trans WHERE view = 20 GROUP BY date";
+    const Arguments paid = Sql(paychecks);
+
+    std::filesystem::rename(state + "/backup", state + "/bakery.company");
+    EXPECT_THAT(Step({"pay"}, "", 1), HasSubstr("The company has left its payroll service."));
+    EXPECT_EQ(Sql(paychecks), paid);
+}
+
 TEST_F(Enrol, ACompanyKeepsThePlanThatItHas) {
     EXPECT_THAT(Step({"enrol", "direct-deposit", "cafe"}), HasSubstr("is now APPLIED"));
     EXPECT_THAT(Step({"status", "cafe"}, ""), ContainsRegex("level +4, subtype 3"));
