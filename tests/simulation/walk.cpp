@@ -177,11 +177,14 @@ void Walk::CheckThatNothingWaits() {
     const Outcome status = m_clerk.Run({"status", m_company});
     const std::size_t marks = status.text.find("Marked to send");
     if (marks == std::string::npos) throw Finding("status", "does not show what waits\n" + status.text);
+    static const std::regex appliedFor("TFP +(APPLIED|VERIFIED)"); // its first upload takes the payroll items
+    const bool itemsWait = std::regex_search(status.text, appliedFor);
     std::istringstream lines(status.text.substr(marks));
     std::string line;
     std::getline(lines, line); // the heading
     while (std::getline(lines, line) && !line.empty()) {
-        if (!line.ends_with(" 0")) throw Finding("still waits after a successful send", line);
+        if (line.ends_with(" 0") || (itemsWait && line.starts_with("  payroll items "))) continue;
+        throw Finding("still waits after a successful send", line);
     }
 }
 
