@@ -38,13 +38,13 @@ bool FirstUploadHasFailed() {
     return !uploadsData || (TaxServiceIsPending() && OldestPaycheckOfYearWaits());
 }
 
-enum Column : std::int32_t { Line, View, ServiceId, EverSentMark, OnService };
+enum Column : std::int32_t { Line, View, ServiceId, EverSentMark, OnService, Date };
 
 DQEWrapper WaitingTransactions() {
     DQEWrapper query;
     for (const std::int32_t kind : {RowKind::Adjustments, RowKind::LiabilityPayments, RowKind::Paychecks})
         query.SetTrans(kind);
-    for (const ColumnId column : {Col::Line, Col::View, Col::ServiceId, Col::EverSent, Col::OnService})
+    for (const ColumnId column : {Col::Line, Col::View, Col::ServiceId, Col::EverSent, Col::OnService, Col::Date})
         query.SetSelect(column);
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     return query;
@@ -113,6 +113,25 @@ bool UnmarkHistoryOfFailedUpload(bool afterUpdate) {
     }
     if (afterUpdate && TaxServiceIsOff() && !UnmarkPayrollItems()) return false;
     return !reads.Failed() && transaction.Commit();
+}
+
+bool HandChecksToTaxService(DateType32 start) {
+    RollbackOnExit transaction;
+    DQEWrapper query = WaitingTransactions();
+    if (!transaction || !query.DoQuery().Succeeded()) return false;
+    std::vector<std::uint32_t> earlier, later; // no query may run over data that is being changed
+    for (bool row = query.First(); row; row = query.Next()) {
+        if (query.GetInt(View) != TVIEW_PAYCHECK || query.GetInt(OnService) != 0) continue;
+        (query.GetDateType(Date) < start ? earlier : later).push_back(query.GetUnsignedLong(Line));
+    }
+    const auto unmark = [](std::uint32_t line) { return ClearPayrollServiceTx(line, TVIEW_PAYCHECK, ClearEverSent); };
+    const auto handOver = [](std::uint32_t line) {
+        return ChangeLine(line, TVIEW_PAYCHECK, [](TargType& stored) {
+            stored.SetOnService(true);
+            return true;
+        });
+    };
+    return std::ranges::all_of(earlier, unmark) && std::ranges::all_of(later, handOver) && transaction.Commit();
 }
 
 bool MarkAdditionsToUnansweredUpload() {

@@ -1,6 +1,7 @@
 #pragma once
 // The send marks after a first upload that failed. That upload marks the whole year, and an ordinary send may come
 // before it is repeated. These functions do nothing for any other company, and return false if a read or write fails.
+#include "host/hostbase/dates.h"
 
 // Unmarks the transactions that only the first upload is to carry and that the service does not have, before a send of
 // direct deposits. That send would ask for old deposits to be paid again or be blocked by their age, and its withdrawal
@@ -11,3 +12,8 @@ bool UnmarkHistoryOfFailedUpload(bool afterUpdate);
 // Marks what was entered after a first upload whose response was lost, as a repetition of that upload would. Call it
 // before the activation from an update is stored: until then, edits are not marked for the tax service.
 bool MarkAdditionsToUnansweredUpload();
+
+// For a company that uploads its payroll in the background, when its tax service begins: of the checks that the next
+// upload was to carry, the service pays the taxes of the later ones. The others are unmarked, or a send would ask for
+// them to be paid again as late payroll.
+bool HandChecksToTaxService(DateType32 start);

@@ -140,6 +140,9 @@ private:
 
     // Any response
     static bool ActivatesTaxService(const OEPayrollUpdateRs& response);
+    // Whether it does so now, and no first upload is under way.
+    bool BeginsTaxService(const OEPayrollUpdateRs& response) const;
+    bool BeginTaxService(const OEPayrollUpdateRs& response, bool accepted, OEString& message);
     // The end clears the IDs by which the response's data finds its records, so it must be applied after the data.
     static bool EndsTaxService(const OEPayrollUpdateRs& response);
     PSStatErrCode UpdateServiceStatuses(const OEPayrollUpdateRs& response, OEString& message);

@@ -54,15 +54,19 @@ PSStatErrCode CPayrollServiceManager::ConfirmUploadData(OEPayrollRq* sent, OEPay
                                                         OEPayrollRs* payroll, bool accepted, bool serverError) {
     CountRecords(sent, payroll);
     OEString message;
+    const bool beginsTaxService = response && BeginsTaxService(*response);
     if (!accepted) {
         if (serverError) {
             if (sent) RollBackEverSent(*sent);
+            // The updates of a company without direct deposit bring no statuses, and without this one no send succeeds.
+            if (beginsTaxService) BeginTaxService(*response, accepted, message);
             Finish(message, true);
         }
         return PSStatNotProcessed;
     }
     const bool endsTaxService = EndsTaxService(*response);
-    const PSStatErrCode statuses = endsTaxService ? PSStatSuccess : UpdateServiceStatuses(*response, message);
+    const PSStatErrCode statuses =
+        endsTaxService || beginsTaxService ? PSStatSuccess : UpdateServiceStatuses(*response, message);
     if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
     if (payroll) {
         const PSStatErrCode applied = ApplyPayrollRs(*payroll);
@@ -76,8 +80,10 @@ PSStatErrCode CPayrollServiceManager::ConfirmUploadData(OEPayrollRq* sent, OEPay
     bool succeeded = false;
     if (confirmed) {
         RecordStatus(PSKindPayrollData, PSStatSuccess);
-        // An end that cannot be stored leaves the old token, so that the next update brings it again.
-        succeeded = !endsTaxService || PSStatusLog::IsStatusOK(UpdateServiceStatuses(*response, message));
+        // A status that cannot be stored leaves the old token, so that the next exchange brings it again.
+        succeeded = beginsTaxService
+                        ? BeginTaxService(*response, accepted, message)
+                        : !endsTaxService || PSStatusLog::IsStatusOK(UpdateServiceStatuses(*response, message));
         const bool hasLeft = endsTaxService && succeeded && NoServiceIsInUse();
         succeeded = succeeded && (hasLeft || UpdateTokenAndIds(response, true));
         succeeded = CWendraDeletedItemsLog().ClearUpTo(m_lastDeleted) && succeeded;

@@ -17,7 +17,9 @@
 #include "resources/texts/service.h"
 #include "service/derozurirav.h"
 #include "service/featurestatuschange.h"
+#include "service/firstuploadmarks.h"
 #include "service/psdates.h"
+#include "service/psids.h"
 #include "service/psidshared.h"
 #include "service/servicelevel.h"
 #include "service/servicestates.h"
@@ -72,6 +74,20 @@ bool CPayrollServiceManager::ActivatesTaxService(const OEPayrollUpdateRs& respon
 bool CPayrollServiceManager::EndsTaxService(const OEPayrollUpdateRs& response) {
     const std::optional<std::uint16_t> status = ReportedTaxStatus(response);
     return (status == ESG_FS_INACTIVE || status == ESG_FS_TERMINATED) && TaxServiceIsActive();
+}
+
+bool CPayrollServiceManager::BeginsTaxService(const OEPayrollUpdateRs& response) const {
+    return ActivatesTaxService(response) && !TaxServiceIsActive() && !m_bSendTaxReady;
+}
+
+// Without a first upload the service can have the payroll items only from uploads without a PIN, in which another copy
+// of the company file may have given them other IDs. So they are sent again. After a refused upload the next update
+// renumbers them: it brings what this copy lacks.
+bool CPayrollServiceManager::BeginTaxService(const OEPayrollUpdateRs& response, bool accepted, OEString& message) {
+    RollbackOnExit transaction;
+    return transaction && PSStatusLog::IsStatusOK(UpdateServiceStatuses(response, message)) &&
+           (accepted ? PayrollItemAssignPSIDs(false, /*remarkNumbered=*/true) : ResetServerNextIDs()) &&
+           HandChecksToTaxService(GetOnTaxServiceDate()) && transaction.Commit();
 }
 
 void CPayrollServiceManager::RecordStatus(PSStatErrKind kind, PSStatErrCode code) {

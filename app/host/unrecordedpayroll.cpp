@@ -38,9 +38,10 @@ DateType32 DayOf(const OEDateTimeBase& time) {
     return time.IsEmpty() ? DateType32() : DateType32(time.GetMonth(), time.GetDay(), time.GetFullYear());
 }
 
-// With the tax service, an update brings the rest. That includes the update that ends all services.
+// With an active tax service, an update brings the rest. That includes the update that ends all services.
 bool IsOnlyReported(const OEPayCheck& paycheck) {
-    return HasDirectDepositOnly() || CPayrollUpdateResponseSummary::HasDepositsOnly(paycheck);
+    return (DirectDepositIsInUse() && !TaxServiceIsActive()) ||
+           CPayrollUpdateResponseSummary::HasDepositsOnly(paycheck);
 }
 
 bool IsUnrecordedVoid(const OEPayCheck& paycheck) {

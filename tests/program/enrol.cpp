@@ -270,6 +270,37 @@ TEST_F(Enrol, ABackupFromBeforeTheFirstExchangeGetsThePayrollOfANewEnrolment) {
     EXPECT_EQ(Sql(paychecks), paid);
 }
 
+TEST_F(Enrol, ABackupFromBeforeAnApplicationPaysNoPeriodAgain) {
+    for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
+    Step({"pay", "florist"}, "");
+    Step({"account", "florist"}, ""); // from now on the service gets whole paychecks
+    std::filesystem::copy_file(state + "/florist.company", state + "/backup");
+    Step({"pay", "florist"}, "");
+    Step({"enrol", "tax-service", "florist"});
+    std::filesystem::rename(state + "/backup", state + "/florist.company");
+    EXPECT_THAT(Step({"pay", "florist"}, "", 1), HasSubstr("had payroll that this company file lacked"));
+}
+
+// The bookshop uploads its payroll in the background and without a PIN, and learns of its tax service on the way.
+TEST_F(Enrol, EachCopyOfACompanyTakesOverATaxServiceThatTheProviderStarts) {
+    Step({"status", "bookshop"}, "");
+    const std::string file = state + "/bookshop.company", backup = state + "/backup", newer = state + "/newer";
+    std::filesystem::copy_file(file, backup);
+    {
+        LocalService service(state + "/service");
+        host::Staff(service, "100200303").StartTaxService(today);
+    }
+    Step({"pay", "bookshop"}, "");
+    std::filesystem::rename(file, newer);
+    std::filesystem::rename(backup, file);
+    EXPECT_THAT(Step({"send", "bookshop"}, "", 1), HasSubstr("The upload failed. Try again"));
+    const auto paysTaxes = AllOf(ContainsRegex("\nTaxes +[1-9]"), HasSubstr("All is sent."));
+    EXPECT_THAT(Step({"send", "bookshop"}, ""), paysTaxes);
+    std::filesystem::rename(newer, file);
+    EXPECT_THAT(Step({"pay", "bookshop"}, "", 1), HasSubstr("had payroll that this company file lacked"));
+    EXPECT_THAT(Step({"pay", "bookshop"}, ""), paysTaxes);
+}
+
 TEST_F(Enrol, ACompanyKeepsThePlanThatItHas) {
     EXPECT_THAT(Step({"enrol", "direct-deposit", "cafe"}), HasSubstr("is now APPLIED"));
     EXPECT_THAT(Step({"status", "cafe"}, ""), ContainsRegex("level +4, subtype 3"));
