@@ -124,6 +124,7 @@ bool AnyUnanswered() {
 bool IsRestricted(const TaxFormKind& form, const TaxPeriod& period) {
     const auto year = static_cast<std::int16_t>(period.end.GetYear());
     if (*form.rulesId == '\0') return PSRestrictFormW2YearPick(year) != 0;
+    if (form.months == 1) return PSRestrictFedFormDate(period.end) != 0; // its text names no form
     return (form.months > 3 ? PSRestrictForm940Year(year) : PSRestrictForm941Date(period.end)) != 0;
 }
 

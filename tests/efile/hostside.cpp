@@ -1,10 +1,15 @@
 // What the host layer reports of a submission.
 #include "app/host/efiling.h"
+#include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/remoteconfig.h"
+#include "host/hostbase/clocktime.h"
 #include "host/storehost/refuse.h"
 #include "rules/employeemandatoryfieldhelper.h"
 #include "tests/efile/localengine.h"
 #include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
+
+#include <gmock/gmock.h>
 
 namespace {
 
@@ -40,6 +45,16 @@ TEST_F(HostEFiling, MissingJobTitlesStopAStateFormUnlessTheyAreLeftForLater) {
         EXPECT_EQ(static_cast<bool>(host::EFiling().File(*host::FindTaxFormKind("NY-1"), false)), later);
         EXPECT_EQ(engine.EFileSubmissions(example::bookshopSubscription.userId).size(), later ? 1u : 0u);
     }
+}
+
+TEST_F(HostEFiling, TheRefusalOfAFormThatTheTaxServiceFilesNamesNoOtherForm) {
+    host::LocalService engine((Folder() / "service").string());
+    MakeEFilingBookshop((Folder() / "shop.pay").string(), engine);
+    SetFeatureStatus(FeatureTFP);
+    GetPPayrollDynPrefs()->SetWendraDtActive(DateToDateAndTime({1, 2, 2025}, 12, 0, 0));
+    desk.AllowBoxes();
+    EXPECT_FALSE(host::EFiling().File(*host::FindTaxFormKind("NY-1"), false));
+    EXPECT_THAT(desk.Texts(), testing::ElementsAre(testing::HasSubstr("The tax service files this form")));
 }
 
 } // namespace
