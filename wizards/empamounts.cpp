@@ -11,7 +11,7 @@
 
 namespace {
 
-std::vector<CVfyPeriod>::iterator PeriodOf(std::vector<CVfyPeriod>& periods, DateType32 date) {
+auto PeriodOf(auto& periods, DateType32 date) {
     return std::ranges::find_if(
         periods, [&](const CVfyPeriod& period) { return period.first <= date && date <= period.last; });
 }
@@ -23,6 +23,16 @@ bool FollowsStateWorked(const CCPayItem& item) {
     const TaxLaw* const law = table && number != 0 && number != otherLocalTax ? table->DescribeLaw(number) : nullptr;
     return law && (law->flags & TaxLaw::FollowsStateWorked) != 0;
 }
+
+// Paycheck lines come in date order.
+void AddPayday(CVfyPayItemAmts& record, const CVfyLine& line) {
+    if (record.paydays.empty() || record.paydays.back().date != line.date)
+        record.paydays.push_back({.date = line.date});
+    BalType& amount = record.paydays.back().amount;
+    amount = BalAdd(amount, record.item->IsTax() ? line.wageBase : line.amount);
+}
+
+bool IsPositive(BalType amount) { return amount.IsNonZero() && !amount.IsNegative(); }
 
 bool IsSubjectToFederalTax(const CPayrollEmployee& employee, std::int16_t special) {
     switch (special) {
@@ -203,6 +213,7 @@ void CVfyEmpAmts::AddAmounts(const CVfyLine& line) {
     period->wageBase = BalAdd(period->wageBase, line.wageBase);
     period->income = BalAdd(period->income, line.income);
     record.booked = true;
+    if (!line.isAdjustment) AddPayday(record, line);
     const bool isPaid = !line.isAdjustment && (line.amount.IsNonZero() || line.income.IsNonZero());
     if (isPaid && (period->firstPaid.IsZero() || line.date < period->firstPaid)) period->firstPaid = line.date;
 
@@ -244,11 +255,46 @@ bool CVfyEmpAmts::ContradictsPaychecks(const CVfyPayItemAmts& tax) const {
         const bool isTaxedThoughExempt = !period.recalculate && !period.firstPaid.IsZero() && isBooked;
         if (isTaxedThoughExempt || LacksEarlierTax(tax, i)) return true;
     }
+    return LacksTaxForAWhile(tax);
+}
+
+// Whether the employee may have been exempt for a while: several paychecks in a row lack the tax, and a later one has
+// a wage base of it, so its limit was not the reason. A single paycheck without the tax is taken for a mistake. After a
+// move to another state, the present setup cannot hold for the whole year, so there is nothing to ask.
+bool CVfyEmpAmts::LacksTaxForAWhile(const CVfyPayItemAmts& tax) const {
+    const bool hasMoved = m_workedStates.count > 1 && tax.item->GetPayItemType() != FederalTaxItem;
+    if (!tax.subject || hasMoved || ShareOfTax(tax) != Share::Whole) return false;
+    std::int32_t untaxed = 0; // days in a row
+    bool isCharged = false, wasExempt = false;
+    for (const auto& [day, wages] : TaxableWagesByDay(tax)) {
+        const auto taxed = std::ranges::find(tax.paydays, day, &CVfyPayday::date);
+        if (taxed != tax.paydays.end()) {
+            wasExempt = wasExempt || (isCharged && untaxed > 1);
+            if (wasExempt && IsPositive(taxed->amount)) return true;
+            untaxed = 0;
+            isCharged = false;
+            continue;
+        }
+        const CVfyPeriod& period = *PeriodOf(tax.periods, day);
+        const bool isCorrected = period.recalculate && GrossFor(tax, period.first, period.last) == period.income;
+        if (!IsPositive(wages) || isCorrected) continue;
+        ++untaxed;
+        isCharged = isCharged || period.recalculate;
+    }
     return false;
 }
 
-// Whether the period has pay that should be taxed, but only later paychecks have the tax. A missing state tax is an
-// error: periods begin anew when the employee moves.
+std::map<DateType32, BalType> CVfyEmpAmts::TaxableWagesByDay(const CVfyPayItemAmts& tax) const {
+    std::map<DateType32, BalType> wages;
+    for (const auto& [index, pay] : m_items) {
+        if (!CountsFor(*pay.item, *tax.item)) continue;
+        for (const CVfyPayday& day : pay.paydays) wages[day.date] = BalAdd(wages[day.date], day.amount);
+    }
+    return wages;
+}
+
+// Whether the period has pay that should be taxed, but only later paychecks have the tax. For a state tax, one such
+// paycheck is taken for a mistake.
 bool CVfyEmpAmts::LacksEarlierTax(const CVfyPayItemAmts& tax, std::size_t period) const {
     const std::int16_t type = tax.item->GetPayItemType();
     const auto taxed = std::ranges::find_if(tax.periods, [](const CVfyPeriod& one) { return !one.firstPaid.IsZero(); });

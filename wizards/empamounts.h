@@ -47,6 +47,12 @@ struct CVfyPeriod {
     bool recalculate = false; // the period's wages are subject to this tax
 };
 
+// What the paychecks of one day have of an item. A tax counts with its wage base.
+struct CVfyPayday {
+    DateType32 date;
+    BalType amount;
+};
+
 // A wage base that is wrong, but was not corrected.
 struct CVfyUnbooked {
     DateType32 date;
@@ -73,6 +79,7 @@ struct CVfyPayItemAmts {
     bool unclear = false;                  // this year's paychecks contradict that setup
     bool booked = false;                   // it has lines in this year
     std::vector<CVfyPeriod> periods;       // in date order
+    std::vector<CVfyPayday> paydays;       // in date order; only those that have a line of the item
     CVfyResult prior, current;
     std::array<CVfyResult, quartersAYear> quarters;
 };
@@ -165,6 +172,8 @@ private:
     static bool CountsFor(const CCPayItem& pay, const CCPayItem& tax);
     bool ContradictsPaychecks(const CVfyPayItemAmts& tax) const;
     bool LacksEarlierTax(const CVfyPayItemAmts& tax, std::size_t period) const;
+    bool LacksTaxForAWhile(const CVfyPayItemAmts& tax) const;
+    std::map<DateType32, BalType> TaxableWagesByDay(const CVfyPayItemAmts& tax) const;
     bool HasLinesIn(DateType32 first, DateType32 last) const;
     bool PassesFilter(std::int32_t item) const { return !m_filter || m_filter->contains(item); }
 

@@ -66,6 +66,15 @@ public:
         Edit<CPayrollEmployee>(ann, change);
     }
 
+    // Makes her subject to the city's tax only.
+    void LiveInTheCity() const {
+        EditAnn([this](auto& employee) {
+            employee.SetSubjectToSSEC(0);
+            employee.LocalItemsInsert(0);
+            employee.SetLocalItemsPayItem(0, CCPayItem(cityTax));
+        });
+    }
+
     Figures FiguresOf(const std::vector<std::int32_t Year::*>& taxes) const {
         Figures figures;
         for (const auto tax : taxes) {
@@ -141,6 +150,59 @@ const Change changes[] = {
      Figures(2, "1000 / 0 / 6.2% | 1000 / 0 / 6.2% | 2000 / 0 / 6.2% | 1000 / 0 / 6.2%"),
      Figures(2, "1000 / 62 / 6.2% | 1000 / 62 / 6.2% | 2000 / 124 / 6.2% | 1000 / 62 / 6.2%"),
      {}},
+    {"ExemptFromSocialSecurityInJuneAndJuly",
+     [](const Year& year) {
+         year.PayIn({2, 5}, {year.socialSecurity, year.socialSecurityCompany});
+         year.PayIn({6, 7}, {});
+         year.PayIn({8, 11}, {year.socialSecurity, year.socialSecurityCompany});
+     },
+     socialSecurityTaxes, Figures(2, "1000 / 62 / 6.2% | 1000 / 62 / 6.2% | 1000 / 62 / 6.2% | 1000 / 62 / 6.2%"),
+     Figures(2, "1000 / 62 / 6.2% | 1000 / 62 / 6.2% | 1000 / 62 / 6.2% | 1000 / 62 / 6.2%"),
+     Figures(2, "1000 / 62 / 6.2% | 2000 / 124 / 6.2% | 2000 / 124 / 6.2% | 1000 / 62 / 6.2%")},
+    {"ExemptFromUnemploymentInsuranceUntilAugust",
+     [](const Year& year) {
+         Year::WorkIn(year.ann, year.newYork);
+         year.PayIn({2, 5, 7}, {});
+         year.PayIn({8, 11}, {year.newYorkSui});
+     },
+     {&Year::newYorkSui},
+     {"0 / 0 / 4.1% | 0 / 0 / 4.1% | 1000 / 41 / 4.1% | 1000 / 41 / 4.1%"},
+     {"0 / 0 / 4.1% | 0 / 0 / 4.1% | 1000 / 41 / 4.1% | 1000 / 41 / 4.1%"},
+     {"1000 / 41 / 4.1% | 1000 / 41 / 4.1% | 2000 / 82 / 4.1% | 1000 / 41 / 4.1%"}},
+    {"SinglePaychecksWithoutTheTax",
+     [](const Year& year) {
+         Year::WorkIn(year.ann, year.newYork);
+         year.PayIn({2, 7}, {});
+         year.PayIn({5, 8, 11}, {year.newYorkSui});
+     },
+     {&Year::newYorkSui},
+     {"1000 / 0 / 4.1% | 1000 / 41 / 4.1% | 2000 / 41 / 4.1% | 1000 / 41 / 4.1%"},
+     {"1000 / 41 / 4.1% | 1000 / 41 / 4.1% | 2000 / 82 / 4.1% | 1000 / 41 / 4.1%"},
+     {}},
+    {"PaychecksThatShowNoExemption",
+     [](const Year& year) {
+         year.PayIn({2}, {year.socialSecurity, year.socialSecurityCompany});
+         year.Pay(year.ann, 4, 15, 0, {{Year::Item("Mileage"), 77'00}});
+         year.PayIn({5}, {});
+         year.PayIn({6}, {}, -100'00);
+         year.Pay(year.ann, 7, 15, 1'000'00, {{year.socialSecurity, 0, 0, 0}, {year.socialSecurityCompany, 0, 0, 0}});
+         year.PayIn({8, 11}, {year.socialSecurity, year.socialSecurityCompany});
+     },
+     socialSecurityTaxes,
+     Figures(2, "1000 / 62 / 6.2% | 900 / 0 / 6.2% | 2000 / 62 / 6.2% | 1000 / 62 / 6.2%"),
+     Figures(2, "1000 / 62 / 6.2% | 900 / 55.8 / 6.2% | 2000 / 124 / 6.2% | 1000 / 62 / 6.2%"),
+     {}},
+    {"WagesOverTheLimitWithoutTheTax",
+     [](const Year& year) {
+         Year::WorkIn(year.ann, year.newJersey);
+         year.PayIn({2}, {year.newJerseySui}, 5'000'00);
+         year.PayIn({5, 7}, {});
+         year.Pay(year.ann, 11, 15, 1'000'00, {{year.newJerseySui}});
+     },
+     {&Year::newJerseySui},
+     {"5000 / 100 / 2% | 0 / 0 / 2% | 0 / 0 / 2% | 0 / 0 / 2%"},
+     {"5000 / 100 / 2% | 0 / 0 / 2% | 0 / 0 / 2% | 0 / 0 / 2%"},
+     {}},
     {"MoveOutOfTheCityInAugust",
      [](const Year& year) {
          year.PayIn({2, 5, 7}, {year.cityTax});
@@ -155,16 +217,32 @@ const Change changes[] = {
      [](const Year& year) {
          year.PayIn({2, 5, 7}, {});
          year.PayIn({8, 11}, {year.cityTax});
-         year.EditAnn([&](auto& ann) {
-             ann.SetSubjectToSSEC(0);
-             ann.LocalItemsInsert(0);
-             ann.SetLocalItemsPayItem(0, CCPayItem(year.cityTax));
-         });
+         year.LiveInTheCity();
      },
      {&Year::cityTax},
      {"0 / 0 / 3% | 0 / 0 / 3% | 1000 / 30 / 3% | 1000 / 30 / 3%"},
      {"0 / 0 / 3% | 0 / 0 / 3% | 1000 / 30 / 3% | 1000 / 30 / 3%"},
      {"1000 / 30 / 3% | 1000 / 30 / 3% | 2000 / 60 / 3% | 1000 / 30 / 3%"}},
+    {"OutOfTheCityFromMayToJuly",
+     [](const Year& year) {
+         year.LiveInTheCity();
+         year.PayIn({2, 8, 11}, {year.cityTax});
+         year.PayIn({5, 6, 7}, {});
+     },
+     {&Year::cityTax},
+     {"1000 / 30 / 3% | 0 / 0 / 3% | 1000 / 30 / 3% | 1000 / 30 / 3%"},
+     {"1000 / 30 / 3% | 0 / 0 / 3% | 1000 / 30 / 3% | 1000 / 30 / 3%"},
+     {"1000 / 30 / 3% | 2000 / 60 / 3% | 2000 / 60 / 3% | 1000 / 30 / 3%"}},
+    {"OutOfTheCityForAQuarter",
+     [](const Year& year) {
+         year.LiveInTheCity();
+         year.PayIn({2, 7, 11}, {year.cityTax});
+         year.PayIn({5, 6}, {});
+     },
+     {&Year::cityTax},
+     {"1000 / 30 / 3% | 0 / 0 / 3% | 1000 / 30 / 3% | 1000 / 30 / 3%"},
+     {"1000 / 30 / 3% | 0 / 0 / 3% | 1000 / 30 / 3% | 1000 / 30 / 3%"},
+     {}},
     {"MoveToAnotherStateInAugust",
      [](const Year& year) {
          year.PayIn({2, 5, 7}, {year.newYorkSui});
@@ -176,6 +254,19 @@ const Change changes[] = {
       "0 / 0 / 2% | 0 / 0 / 2% | 1000 / 20 / 2% | 1000 / 20 / 2%"},
      {"1000 / 41 / 4.1% | 1000 / 41 / 4.1% | 1000 / 41 / 4.1% | 0 / 0 / 4.1%",
       "0 / 0 / 2% | 0 / 0 / 2% | 1000 / 20 / 2% | 1000 / 20 / 2%"},
+     {}},
+    {"PaychecksWithoutTheTaxAfterAMoveToAnotherState",
+     [](const Year& year) {
+         year.PayIn({2}, {year.newYorkSui});
+         year.PayIn({5, 8, 11}, {year.newJerseySui});
+         year.PayIn({6, 7}, {});
+         Year::WorkIn(year.ann, year.newJersey);
+     },
+     {&Year::newYorkSui, &Year::newJerseySui},
+     {"1000 / 41 / 4.1% | 0 / 0 / 4.1% | 0 / 0 / 4.1% | 0 / 0 / 4.1%",
+      "0 / 0 / 2% | 2000 / 20 / 2% | 2000 / 20 / 2% | 1000 / 20 / 2%"},
+     {"1000 / 41 / 4.1% | 0 / 0 / 4.1% | 0 / 0 / 4.1% | 0 / 0 / 4.1%",
+      "0 / 0 / 2% | 2000 / 40 / 2% | 2000 / 40 / 2% | 1000 / 20 / 2%"},
      {}},
     {"RateEnteredByHandInJuly",
      [](const Year& year) {
