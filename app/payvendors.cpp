@@ -11,6 +11,7 @@
 #include "app/terminaldesk.h"
 #include "host/dialogkit/messages.h"
 #include "host/storehost/failedreads.h"
+#include "service/servicestates.h"
 
 #include <algorithm>
 #include <cctype>
@@ -34,6 +35,13 @@ void PrintCheck(const host::VendorCheck& check) {
     const char* const kind = check.status == VendorDepositFeeCheck ? "fee" : check.paysBill ? "bill payment" : "check";
     std::printf("%6u  %s  %-24s %10s  %-12s  %s\n", check.record, DayText(check.date).c_str(), check.payee.c_str(),
                 MoneyText(check.cents).c_str(), kind, StandingOf(check));
+}
+
+// Vendors are paid only while employees can be paid too, also if the company has direct deposit for vendors.
+std::string MissingService() { return DirectDepositIsActive() ? "direct deposit for vendors" : "direct deposit"; }
+
+std::string CommandToPay(const std::string& company) {
+    return EnrolCommand(company, DirectDepositIsActive() ? "vendors" : "direct-deposit");
 }
 
 DateType32 InAWeek() {
@@ -108,8 +116,7 @@ bool ReportWaitingVendorPayments(const std::string& company, bool vendorsEnded) 
     std::ranges::for_each(waiting, PrintCheck);
     if (vendorsEnded || !host::HasVendorDeposits()) {
         const bool allVoid = std::ranges::all_of(waiting, &host::VendorCheck::isVoid);
-        std::cout << "They cannot be sent while direct deposit for vendors is not active. "
-                  << EnrolCommand(company, "vendors")
+        std::cout << "They cannot be sent while " << MissingService() << " is not active. " << CommandToPay(company)
                   << " applies for it. Otherwise ask the payroll service whether it has paid them"
                   << (allVoid ? "." : ", and void those that it has not: ./run void NUMBER " + company) << "\n";
         return !allVoid;
@@ -154,7 +161,7 @@ int PayVendors(const Arguments& arguments) {
     RequireEnrolment(company);
     const std::vector<host::NewVendorPayment> payments = NewPayments(given.IsValid() ? given : InAWeek());
     if (!host::HasVendorDeposits())
-        throw std::runtime_error("The company has no direct deposit for vendors: ./run enrol vendors " + company);
+        throw std::runtime_error("The company has no " + MissingService() + ": " + CommandToPay(company));
     const Connection connection;
     Terminal().SupplyPin(Connection::Pin());
     if (WarnOfMissingPayments(connection)) return 1;

@@ -98,6 +98,15 @@ TEST_F(Vendors, OnlyAVoidHelpsThoseThatTheServiceNoLongerPays) {
     Step({"send"});
 }
 
+TEST_F(Vendors, ArePaidAgainAfterTheAdviceIfDirectDepositHasEnded) {
+    Step({"pay-vendors", today}, 1);
+    Run({"feature", "DD", "TERMINATED"});
+    for (const char* const step : {"pay-vendors", "send"})
+        EXPECT_THAT(Run({step}).text, HasSubstr("./run enrol direct-deposit bakery"));
+    Pipe({"enrol", "direct-deposit"}, "page\n1\n");
+    Step({"send"}, 0, "form 32511\ntype 32502 yes\npress OK\nbox 0\nbox 0\n");
+}
+
 TEST_F(Vendors, AreSentAlongWithTheNextPayroll) {
     Step({"pay-vendors", "2025-04-15"});
     Sql("UPDATE trans SET directDepositStatus = 0 WHERE directDepositStatus = 1"); // as after a lost response
