@@ -275,18 +275,21 @@ void LocalService::SetClock(std::int64_t secondsSince1970) {
     m_process->RunCommand(fields::Join({"clock", std::to_string(secondsSince1970)}));
 }
 
-std::vector<std::string> LocalService::RunCommand(const std::string& line) { return m_process->RunCommand(line); }
+std::vector<std::string> LocalService::RunCommand(const std::string& line) {
+    m_lastCommand = line;
+    return m_process->RunCommand(line);
+}
 
 void LocalService::SetServices(const std::string& userId, std::optional<Status> directDeposit,
                                std::optional<Status> taxService) {
     const auto token = [](std::optional<Status> status) {
         return status ? std::to_string(static_cast<int>(*status)) : "-";
     };
-    m_process->RunCommand(fields::Join({"services", userId, token(directDeposit), token(taxService)}));
+    RunCommand(fields::Join({"services", userId, token(directDeposit), token(taxService)}));
 }
 
 void LocalService::SetVendorDeposits(const std::string& userId, Status status) {
-    m_process->RunCommand(fields::Join({"vendor deposits", userId, std::to_string(static_cast<int>(status))}));
+    RunCommand(fields::Join({"vendor deposits", userId, std::to_string(static_cast<int>(status))}));
 }
 
 VendorHoldings LocalService::VendorPayments(const std::string& userId) const {

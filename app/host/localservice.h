@@ -162,6 +162,8 @@ public:
     std::vector<std::string> Companies() const;                // their user IDs
     ServiceHoldings Holdings(const std::string& userId) const; // throws std::runtime_error for one it doesn't know
 
+    const std::string& LastCommand() const { return m_lastCommand; } // the last change of an account
+
 private:
     friend class Channels;
     friend class Staff;
@@ -169,6 +171,7 @@ private:
 
     class Process;
     std::unique_ptr<Process> m_process;
+    std::string m_lastCommand;
 };
 
 } // namespace host

@@ -53,6 +53,7 @@ protected:
             failure.kind = failure.text = error.what();
         }
         if (walk) failure.commands = walk->Commands();
+        if (std::getenv("SIMULATION_TALKS")) std::cout << "!!! " << failure.text << std::endl;
         return failure;
     }
 

@@ -23,7 +23,7 @@ const Habit habits[] = {
     {"form 32510", {"tick 29747", "press OK", "tick 29747", "press OK"}}, // a change of a sent paycheck
     {"form 32511", {"type 32502 yes", "press OK"}},                       // late payments
     {"form 11471", {"tick 114", "press 51"}},
-    {"pane", {"next", "next"}},
+    {"pane", {"next", "finish"}},
     {"form", {"press OK", "press 51"}},
     {"dialog", {"ok"}},
 };

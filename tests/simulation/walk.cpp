@@ -22,14 +22,22 @@ using host::LocalService;
 
 constexpr std::int32_t year = 2025;
 constexpr DateType32 signUpDay(5, 20, year);
+constexpr std::array enrolments{"direct-deposit", "vendors", "tax-service"};
 
 std::string Written(DateType32 date) {
     return Util::FormatText("%d-%02d-%02d", date.GetYear(), date.GetMonth(), date.GetDay());
 }
 
-std::string WithoutHyphens(std::string date) {
-    std::erase(date, '-');
-    return date;
+// For the format %b of the shell's printf.
+std::string Quoted(const std::string& text) {
+    std::string quoted = "'";
+    for (const char character : text) {
+        if (character == '\n') quoted += "\\n";
+        else if (character == '\t') quoted += "\\t";
+        else if (character == '\\') quoted += "\\\\";
+        else quoted += character;
+    }
+    return quoted + "'";
 }
 
 const example::Subscription* SubscriptionOf(const std::string& company) {
@@ -64,6 +72,18 @@ void CopyCompanyFile(const std::string& from, const std::string& to) {
     }
 }
 
+void CheckOutcome(const Outcome& outcome) {
+    constexpr std::int32_t usageError = 2, interrupted = 130;
+    const bool isKnown = outcome.code >= 0 && (outcome.code <= usageError || outcome.code == interrupted);
+    if (!isKnown || outcome.Has("Sanitizer") || outcome.Has("runtime error:"))
+        throw Finding("crash", std::to_string(outcome.code) + " " + outcome.text);
+    if (outcome.code == usageError) throw Finding("refused as wrong usage", outcome.text);
+    if (outcome.code != 0) return;
+    static const std::regex failure("[^\n]*(could not|cannot be|failed|refused)[^\n]*");
+    if (std::smatch line; std::regex_search(outcome.text, line, failure))
+        throw Finding("success after a failure", line[0]);
+}
+
 } // namespace
 
 std::span<const Walk::Kind> Walk::Kinds() {
@@ -89,6 +109,7 @@ std::span<const Walk::Kind> Walk::Kinds() {
         {"other copy", 1, [](Walk& walk) { walk.UseOtherCopy(true); }},
         {"lost response", 4, [](Walk& walk) { walk.LoseResponse(); }},
         {"staff", 3, [](Walk& walk) { walk.StaffWork(); }},
+        {"provider", 2, [](Walk& walk) { walk.ProviderChangesService(); }},
         {"tax service starts", 1, [](Walk& walk) { walk.StartTaxService(); }},
         {"agencies", 3, [](Walk& walk) { walk.AgenciesDecide(); }, "bookshop"},
     };
@@ -130,17 +151,23 @@ void Walk::SetDay(DateType32 day) {
 void Walk::SignUp() {
     constexpr std::int32_t stateTaxes = 5;
     const std::string totals = m_clerk.Run({"totals", std::to_string(year), "1", m_company}).text;
-    const Outcome outcome =
-        m_clerk.Pipe({"sign-up", m_company},
-                     SignUpScript::Whole(SignUpScript::QuarterFrom(totals), SignUpScript::TaxesDue(stateTaxes)));
+    const std::string script =
+        SignUpScript::Whole(SignUpScript::QuarterFrom(totals), SignUpScript::TaxesDue(stateTaxes));
+    const Outcome outcome = m_clerk.Pipe({"sign-up", m_company}, script);
     if (outcome.code != 0) throw Finding("sign-up", outcome.text);
-    m_commands.push_back("# on " + m_clerk.today + " the cafe signs up for the tax service");
+    Note("printf %b " + Quoted(script) + " | PAYROLL_TODAY=" + m_clerk.today + " ./run sign-up " + m_company);
+}
+
+void Walk::Note(const std::string& command) {
+    m_commands.push_back(command);
+    if (std::getenv("SIMULATION_TALKS")) std::cout << "$ " << command << std::endl;
 }
 
 Outcome Walk::Do(Arguments step, const std::string& service) {
     step.push_back(m_company);
     std::string command =
-        "PAYROLL_TODAY=" + m_clerk.today + (service.empty() ? "" : " PAYROLL_SERVICE=$ADDRESS") + " ./run";
+        "PAYROLL_TODAY=" + m_clerk.today +
+        (service.empty() ? "" : " PAYROLL_SERVICE=https://localhost:$port/payroll/payrollwebexchange.dll") + " ./run";
     for (const std::string& word : step) command += " " + word;
     m_commands.push_back(command);
     const Outcome outcome = m_clerk.Do(step, service);
@@ -148,32 +175,35 @@ Outcome Walk::Do(Arguments step, const std::string& service) {
     for (const std::string& line : m_clerk.Typed())
         typed += (typed.empty() ? "" : ", ") + (line.empty() ? "Enter" : line);
     if (!typed.empty()) m_commands.back() += "   # type: " + typed;
-    if (std::getenv("SIMULATION_TALKS")) std::cout << "$ " << m_commands.back() << "\n" << outcome.text << std::endl;
-    CheckOutcome(step, outcome);
-    if (step.front() == "account") m_uploadsToCloud = true;
-    if (IsOneOf(step.front(), {"feature", "enrol"})) m_mayPayTwice |= m_lacksPayroll;
-    if (outcome.Has("The exchange with the payroll service is complete.")) m_lacksPayroll = false;
-    const bool staysHere = IsOneOf(step.front(), {"void", "delete", "verify", "checkup", "correct", "command"});
+    if (std::getenv("SIMULATION_TALKS"))
+        std::cout << "$ " << m_commands.back() << "\n" << outcome.text << "[" << outcome.code << "]" << std::endl;
+    CheckOutcome(outcome);
+    NoteConsequences(step, outcome);
+    const bool staysHere = IsOneOf(step.front(), {"void", "delete", "verify", "checkup", "correct"});
     if (service.empty() && !staysHere) Observe();
     return outcome;
 }
 
-void Walk::CheckOutcome(const Arguments& step, const Outcome& outcome) const {
-    constexpr std::int32_t usageError = 2, interrupted = 130;
-    const bool isKnown = outcome.code >= 0 && (outcome.code <= usageError || outcome.code == interrupted);
-    if (!isKnown || outcome.Has("Sanitizer") || outcome.Has("runtime error:"))
-        throw Finding("crash", std::to_string(outcome.code) + " " + outcome.text);
-    if (outcome.code == usageError) throw Finding("refused as wrong usage", outcome.text);
-    // After a successful send, an update that was not fetched can wait.
-    if (outcome.code != 0 || outcome.Has("All is sent.")) return;
-    if (!IsOneOf(step.front(), {"pay", "send", "update", "verify", "pay-vendors", "pay-taxes"})) return;
-    static const std::regex failure("[^\n]*(could not|cannot be|failed|refused)[^\n]*");
-    if (std::smatch line; std::regex_search(outcome.text, line, failure))
-        throw Finding("success after a failure", line[0]);
+void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
+    const std::string& name = step.front();
+    const bool enrols = name == "enrol" && outcome.Has(" is now ");
+    m_uploadsToCloud |= name == "account" && outcome.code == 0;
+    m_servicesChanged |= enrols;
+    m_mayPayTwice |= enrols && m_lacksPayroll;
+    if (outcome.Has("The exchange with the payroll service is complete.")) m_lacksPayroll = false;
+    if (name != "command" || outcome.code != 0) return;
+    // The first upload sends what was withdrawn as the company's own payments, and deposits that were paid in other
+    // ways.
+    m_servicesChanged = true;
+    m_deposits = {};
+    WithService([&](const LocalService& service) {
+        for (const auto& paycheck : service.Holdings(UserId()).paychecks)
+            m_notPaidByService.paychecks.insert(paycheck.id);
+    });
 }
 
 void Walk::CheckThatNothingWaits() {
-    if (m_company == "bookshop") return; // it sends one batch at a time
+    if (m_company == "bookshop" && m_servicesChanged) return; // its employees wait for the first deposits
     const Outcome status = m_clerk.Run({"status", m_company});
     const std::size_t marks = status.text.find("Marked to send");
     if (marks == std::string::npos) throw Finding("status", "does not show what waits\n" + status.text);
@@ -194,25 +224,15 @@ void Walk::DaysPass() {
 }
 
 void Walk::Enrol() {
-    static constexpr std::array services{"direct-deposit", "vendors", "tax-service"};
-    m_servicesChanged = true;
-    Do({"enrol", OneOf(services)});
+    const Arguments step{"enrol", OneOf(enrolments)};
+    Outcome outcome = Do(step);
+    if (outcome.Has("Run this step again") && Pick(3)) outcome = Do(step);
+    if (Pick(2)) FollowAdvice(outcome.text); // such as the first upload
 }
 
 void Walk::SendBalance() {
     const std::string day = DateToString(m_day, FourDigitYear).str();
-    m_servicesChanged = true;
-    const Outcome sent =
-        Do({"command", "send_payroll_balance_file", "earlySignup=false", "fileThisQtr=true", "initialDate=" + day});
-    if (sent.code == 0) {
-        // It sends what was withdrawn as the company's own payments, and deposits that were paid in other ways.
-        m_deposits = {};
-        WithService([&](const LocalService& service) {
-            for (const auto& paycheck : service.Holdings(UserId()).paychecks)
-                m_notPaidByService.paychecks.insert(paycheck.id);
-        });
-    }
-    Observe();
+    Do({"command", "send_payroll_balance_file", "earlySignup=false", "fileThisQtr=true", "initialDate=" + day});
 }
 
 void Walk::FileForm() {
@@ -236,7 +256,7 @@ void Walk::ChangeFeature() {
     static constexpr std::array features{"DD", "TFP", "DD4V"};
     static constexpr std::array statuses{"TERMINATED", "APPLIED", "VERIFIED", "NO", "ACTIVE"};
     const std::string feature = OneOf(features);
-    m_servicesChanged = true;
+    m_servicesChanged |= feature != "DD4V";
     Do({"feature", feature, OneOf(statuses)});
     static constexpr std::array meanwhile{"pay", "send", "update"};
     if (Pick(2)) Do({OneOf(meanwhile)});
@@ -285,6 +305,13 @@ void Walk::Observe() {
         m_restored = true; // the new account lacks what the old one has
     }
     m_userId = id;
+    for (const std::string& paycheck :
+         m_clerk.Sql("SELECT rec || '-' || timeStamp || ' ' || payPeriodEnd FROM trans WHERE view = " +
+                         std::to_string(TVIEW_PAYCHECK),
+                     m_company)) {
+        const std::size_t space = paycheck.find(' ');
+        m_periods.emplace(paycheck.substr(0, space), "period " + paycheck.substr(space + 1));
+    }
     WithService([&](const LocalService& service) {
         const host::ServiceHoldings held = service.Holdings(id);
         m_deposits.Observe(held, m_notPaidByService, m_day);
@@ -293,41 +320,90 @@ void Walk::Observe() {
 
 // The step reaches a service that takes its request, but whose response is lost.
 void Walk::LoseResponse() {
-    static constexpr std::array steps{"pay", "send", "update"};
+    using Pass = LocalService::Pass;
+    struct Exchange {
+        Arguments step;
+        Pass pass;
+    };
+    static const std::array payroll{
+        Exchange{{"pay"}, Pass::Update}, Exchange{{"pay"}, Pass::Data}, Exchange{{"send"}, Pass::Update},
+        Exchange{{"send"}, Pass::Data}, Exchange{{"update"}, Pass::Update}};
     if (UserId().empty()) return;
-    const bool paysVendors = m_company == "bakery" && Pick(3) == 0;
-    const auto pass = paysVendors ? LocalService::Pass::Vendors : static_cast<LocalService::Pass>(1 + Pick(2));
+    Exchange exchange = OneOf(payroll);
+    if (Pick(3) == 0) {
+        if (m_company == "bakery") exchange = {{"pay-vendors"}, Pass::Vendors};
+        else if (m_company == "bookshop") exchange = {{"pay-taxes"}, Pass::EFile};
+        else exchange = {{"enrol", OneOf(enrolments)}, Pass::Page};
+    }
+    m_servicesChanged |= exchange.pass == Pass::Page;
     WithService([&](LocalService& service) {
         std::string signIn;
         std::getline(std::ifstream(m_clerk.state + "/authorization"), signIn);
         service.SignIn(signIn);
-        service.Misbehave("cut", 1, pass);
-        m_commands.push_back("# a service started by hand loses its response: misbehave\tcut\t1\t" +
-                             std::to_string(static_cast<int>(pass)));
-        Do({paysVendors ? "pay-vendors" : OneOf(steps)}, service.Address());
+        service.Misbehave("cut", 1, exchange.pass);
+        Note("coproc build/run/app/payroll-service state/service; read -ru ${COPROC[0]} _ port _; printf '%b\\n' " +
+             Quoted("clock\t" + std::to_string(Now())) + " \"sign in\\t$(cut -d' ' -f2- state/authorization)\" " +
+             Quoted("misbehave\tcut\t1\t" + std::to_string(static_cast<int>(exchange.pass))) + " >&${COPROC[1]}");
+        Do(exchange.step, service.Address());
+        Note("kill $COPROC_PID; wait");
+    });
+    Observe();
+}
+
+// `act` has the provider change something, and returns what.
+void Walk::AsProvider(const std::function<std::string(LocalService&)>& act) {
+    if (UserId().empty()) return;
+    WithService([&](LocalService& service) {
+        const std::string what = act(service);
+        if (service.LastCommand().empty()) return;
+        Note("printf '%b\\n' " + Quoted("clock\t" + std::to_string(Now())) + " " + Quoted(service.LastCommand()) +
+             " | build/run/app/payroll-service state/service   # " + what);
     });
     Observe();
 }
 
 // A company without the tax service takes none of the staff's changes.
 void Walk::StaffWork() {
-    if (UserId().empty() || !IsWhole()) return;
-    WithService([&](LocalService& service) {
+    if (!IsWhole()) return;
+    AsProvider([&](LocalService& service) {
         Provider provider(service, UserId());
-        m_commands.push_back("# the provider's staff: " + provider.Work(m_random(), Now()));
+        const std::string what = provider.Work(m_random(), Now());
         Merge(m_ofStaff, provider.Added());
         Merge(m_notPaidByService, provider.Added());
+        return what;
     });
-    Observe();
 }
 
 void Walk::StartTaxService() {
-    if (UserId().empty()) return;
     const std::string start = Written(Pick(2) ? m_day : DateAdd(m_day, 20));
-    m_servicesChanged = true;
-    WithService([&](LocalService& service) { host::Staff(service, UserId()).StartTaxService(start); });
-    m_commands.push_back("printf 'start tax service\\t" + UserId() + "\\t" + WithoutHyphens(start) +
-                         "\\n' | build/run/app/payroll-service state/service");
+    AsProvider([&](LocalService& service) {
+        m_servicesChanged = true;
+        host::Staff(service, UserId()).StartTaxService(start);
+        return "the tax service starts on " + start;
+    });
+}
+
+// The company learns of it with its next exchange.
+void Walk::ProviderChangesService() {
+    using Status = LocalService::Status;
+    struct Change {
+        const char* what;
+        void (*make)(LocalService&, const std::string& userId);
+    };
+    static constexpr Change changes[] = {
+        {"ends direct deposit", [](auto& service, auto& id) { service.SetServices(id, Status::Terminated, {}); }},
+        {"starts direct deposit", [](auto& service, auto& id) { service.SetServices(id, Status::Active, {}); }},
+        {"ends the tax service", [](auto& service, auto& id) { service.SetServices(id, {}, Status::Terminated); }},
+        {"ends deposits to vendors",
+         [](auto& service, auto& id) { service.SetVendorDeposits(id, Status::Terminated); }},
+        {"starts deposits to vendors", [](auto& service, auto& id) { service.SetVendorDeposits(id, Status::Active); }},
+    };
+    const Change& change = OneOf(changes);
+    AsProvider([&](LocalService& service) {
+        m_servicesChanged = true;
+        change.make(service, UserId());
+        return std::string(change.what);
+    });
 }
 
 void Walk::AgenciesDecide() {
@@ -340,18 +416,18 @@ void Walk::AgenciesDecide() {
 // `keepsBoth`: the two copies are used in turn. Otherwise the present one is lost.
 void Walk::UseOtherCopy(bool keepsBoth) {
     const std::string copy = File() + ".copy", present = File() + ".present";
+    const std::string file = "state/" + m_company + ".company"; // as it is typed
     if (!std::filesystem::exists(File())) return;
     if (!std::filesystem::exists(copy) || (!keepsBoth && Pick(2))) {
         CopyCompanyFile(File(), copy);
-        m_commands.push_back("cp state/" + m_company + ".company copy");
+        Note("rm -rf copy; mkdir copy; cp " + file + "{,-wal} copy");
         return;
     }
     if (keepsBoth) CopyCompanyFile(File(), present);
     CopyCompanyFile(copy, File());
     if (keepsBoth) CopyCompanyFile(present, copy);
-    m_commands.push_back(std::string(keepsBoth ? "cp state/C.company new; cp copy state/C.company; mv new copy"
-                                               : "cp copy state/C.company") +
-                         "   # C = " + m_company);
+    Note((keepsBoth ? "mkdir new; cp " + file + "{,-wal} new; " : "") + "rm " + file + "{,-wal,-shm}; cp copy/* state" +
+         (keepsBoth ? "; rm -r copy; mv new copy" : ""));
     m_restored = m_lacksPayroll = true;
     if (UserId().empty()) return;
     WithService([&](const LocalService& service) {
@@ -370,7 +446,8 @@ void Walk::UseOtherCopy(bool keepsBoth) {
 bool Walk::IsWhole() const { return IsOneOf(m_company, {"bakery", "cafe"}) && !m_servicesChanged; }
 
 Uploads Walk::WhatIsSent() const {
-    if (m_company == "garage" || (IsWhole() && m_uploadsToCloud)) return Uploads::AllInUse;
+    if (m_company == "garage" || (m_company == "bookshop" && !m_servicesChanged) || (IsWhole() && m_uploadsToCloud))
+        return Uploads::AllInUse;
     return IsWhole() ? Uploads::All : Uploads::Deposits;
 }
 
@@ -392,35 +469,45 @@ bool Walk::FollowAdvice(const std::string& message) {
     return followed;
 }
 
+// The bookshop's payroll goes in batches, and what is due to the agencies by itself.
+Outcome Walk::PayOrSend() {
+    if (m_company != "bookshop") return Do({"pay"});
+    if (Do({"efile-sync"}).code != 0) throw Finding("efile-sync", "fails");
+    constexpr std::int32_t mostBatches = 20;
+    Outcome sent = Do({"send"});
+    for (std::int32_t i = 0; i < mostBatches && sent.code == 0 && sent.Has("uploads the next batch."); ++i)
+        sent = Do({"send"});
+    return sent;
+}
+
 void Walk::PayAndCompare() {
-    const char* const payStep = m_company == "bookshop" ? "send" : "pay";
     std::string said;
     for (const char* const repair : {"update", "verify", "send", "update", "verify", ""}) {
-        const Outcome outcome = Do({payStep});
+        const Outcome outcome = PayOrSend();
         if (outcome.code == 0) {
             const bool someAreTooOld = outcome.Has("Everything else is sent.");
             if (someAreTooOld) Do({"verify"});
-            const bool isSent = someAreTooOld || outcome.Has("All is sent.");
+            const bool isSent = someAreTooOld || outcome.Has("All is sent.") || m_company == "bookshop";
             if (isSent) CheckThatNothingWaits();
             return Compare(isSent);
         }
         said = outcome.text;
-        // The provider has ended all services of the company.
-        if (m_servicesChanged && outcome.Has("has no payroll service that takes its payroll")) return;
         if (!FollowAdvice(said) && *repair != '\0') Do({repair});
     }
     throw Finding("cannot pay", said);
 }
 
-// Returns an employee and date with two direct deposits, or "".
+// Returns an employee and pay period with two direct deposits, or "".
 std::string Walk::PaidTwice(const host::ServiceHoldings& held) const {
     std::set<std::pair<std::int64_t, std::string>> paid;
     for (const auto& paycheck : held.paychecks) {
         if (paycheck.voided || m_notPaidByService.paychecks.contains(paycheck.id)) continue;
         if (std::ranges::find(paycheck.lines, "DIRDEPLINE", &host::ServiceHoldings::Line::kind) == paycheck.lines.end())
             continue;
-        if (!paid.emplace(paycheck.person, paycheck.date).second)
-            return "person " + std::to_string(paycheck.person) + " on " + paycheck.date;
+        const auto period = m_periods.find(paycheck.uniqueId);
+        const std::string paidFor = period == m_periods.end() ? paycheck.date : period->second;
+        if (!paid.emplace(paycheck.person, paidFor).second)
+            return "person " + std::to_string(paycheck.person) + " on " + paycheck.date + " for " + paidFor;
     }
     return "";
 }
@@ -435,20 +522,40 @@ void Walk::Compare(bool isSent) {
         };
         const auto first = [](const Entries& entries) { return entries.empty() ? "" : entries.front(); };
         if (m_company == "bookshop") {
-            if (!m_restored) expectNone("taxes", first(TaxViolations(File(), service.EFileSubmissions(id))));
-            return;
+            Entries violations = TaxViolations(File(), service.EFileSubmissions(id));
+            // The void that another copy has sent replaces a rejected payment, and has no e-file status.
+            if (m_restored)
+                std::erase_if(violations, [](const std::string& one) {
+                    return one.starts_with("the company file lacks check") && one.find(", void,") != one.npos;
+                });
+            expectNone("taxes", first(violations));
         }
         const host::ServiceHoldings held = service.Holdings(id);
         if (!m_mayPayTwice) expectNone("paid twice", PaidTwice(held));
         if (m_deposits.Withdrawn() != m_deposits.Ordered())
             throw Finding("deposits", std::to_string(m_deposits.Withdrawn()) + " cents withdrawn for deposits of " +
                                           std::to_string(m_deposits.Ordered()));
+        if (m_company == "bookshop" && m_servicesChanged) return;
         if (!m_restored || IsWhole()) expectNone("differences", DifferencesTo(held));
+        else expectNone("not at the service", NotAtService(held));
         if (isSent) expectNone("left over", first(LeftOvers(File(), WhatIsSent())));
         if (m_company != "bakery" || m_restored) return;
         expectNone("vendor payments",
                    Differences({VendorEntriesOfFile(File()), {}}, VendorEntriesOfService(service.VendorPayments(id))));
     });
+}
+
+// Whether an older copy was used or not: the service has each deposit that the company file takes for sent.
+std::string Walk::NotAtService(const host::ServiceHoldings& held) const {
+    std::set<std::string> known;
+    const auto head = [](const std::string& entry) { return entry.substr(0, entry.find(',', entry.find(',') + 1)); };
+    for (const std::string& entry : EntriesOfService(held, Uploads::Deposits, m_beforeRestore))
+        known.insert(head(entry));
+    std::string missing;
+    for (const std::string& entry : EntriesOfFile(File(), Uploads::Deposits, m_beforeRestore).all)
+        if (entry.starts_with("paycheck") && !entry.ends_with(";") && !known.contains(head(entry)))
+            missing += entry + "\n";
+    return missing;
 }
 
 std::string Walk::DifferencesTo(const host::ServiceHoldings& held) const {

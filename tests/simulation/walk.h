@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <random>
 #include <set>
 #include <span>
@@ -66,13 +67,16 @@ private:
 
     // Runs a step with the company's name.
     Outcome Do(Arguments step, const std::string& service = "");
-    void CheckOutcome(const Arguments& step, const Outcome& outcome) const;
+    void Note(const std::string& command); // for Commands()
+    void NoteConsequences(const Arguments& step, const Outcome& outcome);
     void CheckThatNothingWaits();
     // Follows the commands that the message names. Returns false if there are none.
     bool FollowAdvice(const std::string& message);
+    Outcome PayOrSend();
     bool IsWhole() const;
     Uploads WhatIsSent() const;
     std::string PaidTwice(const host::ServiceHoldings& held) const;
+    std::string NotAtService(const host::ServiceHoldings& held) const;
     std::string DifferencesTo(const host::ServiceHoldings& held) const;
     void Compare(bool isSent);
 
@@ -86,10 +90,12 @@ private:
     void LoseResponse();
     void StaffWork();
     void StartTaxService();
+    void ProviderChangesService();
     void AgenciesDecide();
     void UseOtherCopy(bool keepsBoth);
 
     void WithService(const std::function<void(host::LocalService&)>& use);
+    void AsProvider(const std::function<std::string(host::LocalService&)>& act);
     void Observe();
     std::string UserId() const; // "" until the service has an account of the company
     std::string File() const { return m_clerk.state + "/" + m_company + ".company"; }
@@ -104,11 +110,12 @@ private:
     std::vector<std::string> m_commands;
     bool m_restored = false;        // an older copy of the company file was used
     bool m_lacksPayroll = false;    // and the service has not told the company yet what it lacks
-    bool m_mayPayTwice = false;     // a company that leaves or enrols in that state is never told
+    bool m_mayPayTwice = false;     // a company that enrols in that state is never told
     bool m_uploadsToCloud = false;  // which leave out what was void before a send
     bool m_servicesChanged = false; // so the service has only a part of the payroll
     StaffRecords m_ofStaff;
     StaffRecords m_notPaidByService; // those of the staff, and what the first upload of a year adds
     StaffRecords m_beforeRestore;    // these can come back with other unique IDs
     Deposits m_deposits;
+    std::map<std::string, std::string> m_periods; // of paychecks, by unique ID
 };
