@@ -400,6 +400,18 @@ TEST_F(Payroll, ABackupFromBeforeTheEndOfTheTaxServicePaysNoPeriodAgain) {
     Expect({"pay"}, 0, "has paid the period that ends on 04/03/2025");
 }
 
+// An update then only reports payroll, as with direct deposit alone.
+TEST_F(Payroll, ABackupRestoredWhileTheTaxServiceIsNotActiveYetPaysNoPeriodAgain) {
+    Expect({"send"}, 0);
+    Copy("bakery.company", "backup");
+    Expect({"pay"}, 0);
+    Copy("backup", "bakery.company");
+    Expect({"feature", "TFP", "VERIFIED"}, 0);
+    Expect({"pay"}, 1, "had payroll that this company file lacked");
+    Expect({"feature", "TFP", "ACTIVE"}, 0);
+    Expect({"pay"}, 0, "has paid the period that ends on 03/20/2025");
+}
+
 TEST_F(Payroll, AnUpdateBeforeTheFirstPaycheckIsNotTakenForARestoredBackup) {
     Expect({"update", "garage"}, 0);
     Expect({"pay", "garage"}, 0, "All is sent.");
