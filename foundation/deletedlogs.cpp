@@ -156,6 +156,24 @@ void CWendraVoidPaycheckLog::ClearAll() { ClearUpTo(allEntries); }
 
 bool CWendraVoidPaycheckLog::ClearUpTo(std::uint32_t entry) { return DeleteRecords(voidedPaychecksTable, entry); }
 
+bool CWendraVoidPaycheckLog::RenumberPayItems(const std::map<std::int16_t, std::int16_t>& ids) {
+    if (ids.empty()) return true;
+    RollbackOnExit transaction;
+    if (!transaction) return false;
+    VoidedLine line;
+    const DataDictRecordBuffer buffer(&line, voidedLineLayout);
+    std::int32_t state = m_key.First();
+    for (; state == dbFound; state = m_key.Next()) {
+        const DBRecord record(companyDataFile, voidedPaychecksTable, m_key.GetRecNum());
+        if (record.Read(buffer) != dbFound) return false;
+        const auto changed = ids.find(static_cast<std::int16_t>(line.payItem));
+        if (changed == ids.end()) continue;
+        line.payItem = changed->second;
+        if (!record.Write(buffer)) return false;
+    }
+    return state == dbNone && transaction.Commit();
+}
+
 bool CWendraVoidPaycheckLog::UpdateData(std::uint32_t dataVersion) {
     if (dataVersion >= firstVersionWithLongAmounts) return true;
     RollbackOnExit transaction; // old and new records could not be distinguished after a partial update

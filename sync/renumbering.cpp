@@ -1,5 +1,6 @@
 #include "sync/renumbering.h"
 
+#include "foundation/deletedlogs.h"
 #include "foundation/recordchange.h"
 #include "host/corekit/log.h"
 #include "host/ledgerentries/payitem.h"
@@ -15,6 +16,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <map>
 #include <memory>
 #include <new>
 #include <optional>
@@ -143,23 +145,27 @@ PSStatErrCode Renumbering::RenumberNewPendingVXPayrollItems() {
     CCPayItem item;
     EdListViewIter all(GetPayItemListPtr(), AllRecordsView, ShowInactive);
     for (all.First(item); item.IsValid(); all.Next(item)) {
-        // A backup from before the tax service has no IDs. The download would add its items a second time.
-        const bool isUnnumbered = item.GetPayrollServiceID() == 0;
-        const bool waits = item.GetToSend() && WendraPayrollItemIsNew(item) && !CameWithDownload(download, item);
-        if (!isUnnumbered && !waits) continue;
+        // A backup from before the tax service has no IDs, and one from before a new enrolment has other ones. The
+        // download would add its items a second time.
         const auto id =
             ServerIDOf(download, item, "Found duplicate payroll item by listID on the server [Name: %s, ListID: %s]");
-        if (id.value_or(nextFreeID) != item.GetPayrollServiceID())
+        const bool isNumbered = item.GetPayrollServiceID() != 0;
+        const bool waits =
+            isNumbered && item.GetToSend() && WendraPayrollItemIsNew(item) && !CameWithDownload(download, item);
+        if (id ? *id != item.GetPayrollServiceID() : waits)
             changes.push_back({item.GetRecNum(), id.value_or(nextFreeID)});
     }
+    std::map<std::int16_t, std::int16_t> newIds;
     for (const auto& [record, id] : changes) {
         item.SetRecNum(record);
         const std::int16_t oldId = item.GetPayrollServiceID();
         const PSStatErrCode result = Renumber(item, id);
         if (result == PSStatFileNotChanged) Log::Error("Could not save the payroll item %d", oldId);
         if (result != PSStatSuccess) return result;
+        if (oldId != 0) newIds[oldId] = item.GetPayrollServiceID();
     }
-    return PSStatSuccess;
+    // The taxes of voids that wait were logged under the old IDs.
+    return CWendraVoidPaycheckLog().RenumberPayItems(newIds) ? PSStatSuccess : PSStatFileNotChanged;
 }
 
 void Renumbering::RenumberDuplicateVXEmployees(std::int16_t largestId) {

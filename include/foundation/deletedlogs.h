@@ -9,6 +9,7 @@
 #include "host/hostbase/rawrecord.h"
 
 #include <cstdint>
+#include <map>
 
 inline constexpr std::int32_t deletedItemsTable = 325;
 inline constexpr std::int32_t voidedPaychecksTable = 326;
@@ -98,6 +99,10 @@ public:
     void ClearAll();
     std::uint32_t LastEntry() const { return m_key.GetLastRecNum().value_or(0); }
     bool ClearUpTo(std::uint32_t entry); // returns false and changes nothing on failure
+
+    // Follows payroll items whose service IDs have changed, from old to new. Returns false and changes nothing on
+    // failure.
+    bool RenumberPayItems(const std::map<std::int16_t, std::int16_t>& ids);
 
     // Converts the log of an older data version to the current format. Returns false and changes nothing on failure.
     bool UpdateData(std::uint32_t dataVersion);

@@ -400,6 +400,25 @@ TEST_F(Payroll, ABackupFromBeforeTheEndOfTheTaxServicePaysNoPeriodAgain) {
     Expect({"pay"}, 0, "has paid the period that ends on 04/03/2025");
 }
 
+// The service knows the payroll items under other IDs by then.
+TEST_F(Payroll, ABackupFromBeforeTheTaxServiceEndedAndBeganAgainCanVoidAPaycheck) {
+    Expect({"send"}, 0);
+    Copy("bakery.company", "backup");
+    LocalService(state + "/service").SetServices(bakeryId, std::nullopt, LocalService::Status::Terminated);
+    Expect({"pay"}, 1, "Your tax service has ended.");
+    Pipe({"enrol", "direct-deposit", "bakery"}, "page\n1\n");
+    Expect({"pay"}, 0, "All is sent.");
+    LocalService(state + "/service").SetServices(bakeryId, std::nullopt, LocalService::Status::Active);
+    Expect({"update"}, 0);
+    Expect({"pay"}, 0, "All is sent.");
+
+    Copy("backup", "bakery.company");
+    VoidADeposit();
+    Expect({"pay"}, 1, "had payroll that this company file lacked");
+    Expect({"pay"}, 0, "All is sent.");
+    EXPECT_THAT(Sql("SELECT name FROM pay_item WHERE name LIKE 'Salary 2'"), testing::IsEmpty());
+}
+
 // An update then only reports payroll, as with direct deposit alone.
 TEST_F(Payroll, ABackupRestoredWhileTheTaxServiceIsNotActiveYetPaysNoPeriodAgain) {
     Expect({"send"}, 0);
