@@ -190,6 +190,7 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     m_uploadsToCloud |= name == "account" && outcome.code == 0;
     m_servicesChanged |= enrols;
     m_mayPayTwice |= enrols && m_lacksPayroll;
+    m_keepsPaidPeriods |= outcome.Has("./run delete removes paychecks for a period");
     if (outcome.Has("The exchange with the payroll service is complete.")) m_lacksPayroll = false;
     if (name != "command" || outcome.code != 0) return;
     // The first upload sends what was withdrawn as the company's own payments, and deposits that were paid in other
@@ -505,7 +506,7 @@ std::string Walk::PaidTwice(const host::ServiceHoldings& held) const {
         if (std::ranges::find(paycheck.lines, "DIRDEPLINE", &host::ServiceHoldings::Line::kind) == paycheck.lines.end())
             continue;
         const auto period = m_periods.find(paycheck.uniqueId);
-        const std::string paidFor = period == m_periods.end() ? paycheck.date : period->second;
+        const std::string paidFor = period == m_periods.end() || m_keepsPaidPeriods ? paycheck.date : period->second;
         if (!paid.emplace(paycheck.person, paidFor).second)
             return "person " + std::to_string(paycheck.person) + " on " + paycheck.date + " for " + paidFor;
     }
