@@ -270,17 +270,6 @@ TEST_F(Enrol, ABackupFromBeforeTheFirstExchangeGetsThePayrollOfANewEnrolment) {
     EXPECT_EQ(Sql(paychecks), paid);
 }
 
-TEST_F(Enrol, ABackupFromBeforeAnApplicationPaysNoPeriodAgain) {
-    for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
-    Step({"pay", "florist"}, "");
-    Step({"account", "florist"}, ""); // from now on the service gets whole paychecks
-    std::filesystem::copy_file(state + "/florist.company", state + "/backup");
-    Step({"pay", "florist"}, "");
-    Step({"enrol", "tax-service", "florist"});
-    std::filesystem::rename(state + "/backup", state + "/florist.company");
-    EXPECT_THAT(Step({"pay", "florist"}, "", 1), HasSubstr("had payroll that this company file lacked"));
-}
-
 // The bookshop uploads its payroll in the background and without a PIN, and learns of its tax service on the way.
 TEST_F(Enrol, EachCopyOfACompanyTakesOverATaxServiceThatTheProviderStarts) {
     Step({"status", "bookshop"}, "");

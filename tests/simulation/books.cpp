@@ -64,6 +64,21 @@ bool IsWithdrawal(const host::ServiceHoldings::Entry& transaction) {
     return transaction.type == OELiabilityCheckTx && transaction.uniqueId.empty();
 }
 
+// A paycheck's deposits may name any payroll item or none, and those of a withdrawal name none.
+std::int64_t DepositsOf(const host::ServiceHoldings::Entry& entry) {
+    std::int64_t cents = 0;
+    for (const auto& line : entry.lines)
+        cents += line.kind == "DIRDEPLINE" || (line.kind == "TXLINE" && line.item == 0) ? line.cents : 0;
+    return cents;
+}
+
+std::int64_t WithdrawnFor(const host::ServiceHoldings& holdings) {
+    std::int64_t cents = 0;
+    for (const auto& transaction : holdings.transactions)
+        cents += IsWithdrawal(transaction) ? DepositsOf(transaction) : 0;
+    return cents;
+}
+
 } // namespace
 
 Books EntriesOfFile(const std::string& companyFile, Uploads uploads, const StaffRecords& ofStaff) {
@@ -156,17 +171,10 @@ std::set<std::string> WithdrawalsOfService(const host::ServiceHoldings& holdings
 }
 
 void Deposits::Observe(const host::ServiceHoldings& holdings, const StaffRecords& ofStaff, DateType32 today) {
-    // A paycheck's deposits may name any payroll item or none, and those of a withdrawal name none.
-    const auto deposited = [](const host::ServiceHoldings::Entry& entry) {
-        std::int64_t cents = 0;
-        for (const auto& line : entry.lines)
-            cents += line.kind == "DIRDEPLINE" || (line.kind == "TXLINE" && line.item == 0) ? line.cents : 0;
-        return cents;
-    };
     for (const auto& paycheck : holdings.paychecks) {
         if (ofStaff.paychecks.contains(paycheck.id) || m_voided.contains(paycheck.uniqueId)) continue;
         auto& [ordered, payDate] = m_ordered[paycheck.uniqueId];
-        ordered = std::max(ordered, -deposited(paycheck));
+        ordered = std::max(ordered, -DepositsOf(paycheck));
         if (!paycheck.voided || payDate.IsZero()) payDate = StringToDate(paycheck.date);
         if (!paycheck.voided) continue;
         m_voided.insert(paycheck.uniqueId);
@@ -174,9 +182,13 @@ void Deposits::Observe(const host::ServiceHoldings& holdings, const StaffRecords
         for (std::int32_t left = 2; left > 0; left -= DateIsBusinessDay(cutoff) ? 1 : 0) cutoff = DateSub(cutoff, 1);
         if (today <= cutoff && !ofStaff.settled.contains(paycheck.uniqueId)) ordered = 0;
     }
-    m_withdrawn = 0;
-    for (const auto& transaction : holdings.transactions)
-        m_withdrawn += IsWithdrawal(transaction) ? deposited(transaction) : 0;
+    m_withdrawn = WithdrawnFor(holdings);
+}
+
+void Deposits::TakeFirstUpload(const host::ServiceHoldings& holdings, StaffRecords& ofStaff) {
+    for (const auto& paycheck : holdings.paychecks)
+        if (!m_ordered.contains(paycheck.uniqueId)) ofStaff.paychecks.insert(paycheck.id);
+    m_beforeUpload += m_withdrawn - WithdrawnFor(holdings);
 }
 
 std::int64_t Deposits::Ordered() const {

@@ -193,13 +193,9 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     m_keepsPaidPeriods |= outcome.Has("./run delete removes paychecks for a period");
     if (outcome.Has("The exchange with the payroll service is complete.")) m_lacksPayroll = false;
     if (name != "command" || outcome.code != 0) return;
-    // The first upload sends what was withdrawn as the company's own payments, and deposits that were paid in other
-    // ways.
     m_servicesChanged = true;
-    m_deposits = {};
     WithService([&](const LocalService& service) {
-        for (const auto& paycheck : service.Holdings(UserId()).paychecks)
-            m_notPaidByService.paychecks.insert(paycheck.id);
+        m_deposits.TakeFirstUpload(service.Holdings(UserId()), m_notPaidByService);
     });
 }
 
