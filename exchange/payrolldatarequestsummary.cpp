@@ -42,7 +42,7 @@ struct CPayrollDataRequestSummary::Amounts {
     BalType taxes;
 };
 
-// The payroll items and payees of the transactions, each of which is read once, and the amounts of the current batch.
+// What the transactions have in common, each of which is read once, and the amounts of the current batch.
 class CPayrollDataRequestSummary::Records {
 public:
     void ReadAmounts(const std::vector<MarkedTx>& batch) {
@@ -63,11 +63,17 @@ public:
         if (isNew) name->second = CName(static_cast<std::int32_t>(record)).GetName();
         return name->second;
     }
+    bool IsInServiceQuarter(DateType32 date) {
+        const auto [inQuarter, isNew] = m_inServiceQuarter.try_emplace(date);
+        if (isNew) inQuarter->second = PSIsInOnServiceQtr(date);
+        return inQuarter->second;
+    }
 
 private:
     std::map<std::uint32_t, TransAmounts> m_amounts;
     std::unordered_map<std::uint32_t, CCPayItem> m_items;
     std::unordered_map<std::uint32_t, std::string> m_names;
+    std::map<DateType32, bool> m_inServiceQuarter; // reading the start of the service is slow
 };
 
 namespace {
@@ -185,7 +191,7 @@ bool CPayrollDataRequestSummary::AddLiabilityTx(const MarkedTx& tx, Records& rec
         return true;
     }
     ++m_counts.addedLiabilityTxs;
-    if (!TaxServiceIsActive() || !PSIsInOnServiceQtr(tx.date)) return true;
+    if (!TaxServiceIsActive() || !records.IsInServiceQuarter(tx.date)) return true;
     const TransAmounts* const adjustment = records.AmountsOf(tx);
     if (adjustment) AddTaxAdjustments(*adjustment, records);
     return adjustment != nullptr;
@@ -208,7 +214,7 @@ bool CPayrollDataRequestSummary::AddPaycheck(const MarkedTx& tx, Records& record
 void CPayrollDataRequestSummary::AddNewPaycheck(const TransAmounts& paycheck, DateType32 date, Records& records) {
     ++m_counts.newPaychecks;
     Amounts amounts;
-    const bool taxService = PSIsInOnServiceQtr(date);
+    const bool taxService = records.IsInServiceQuarter(date);
     for (const TransAmounts::Line& line : std::span(paycheck.lines).subspan(firstDetailLine)) {
         if (!line.hasPayItem) continue;
         const CCPayItem& item = records.Item(line.payItem);
