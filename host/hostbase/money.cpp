@@ -34,7 +34,9 @@ Util::TString Money2Str(const BalType& amount, std::uint32_t flags) {
 
     std::string text = std::to_string(whole);
     if (!asData) text = WithSeparators(std::move(text));
-    text += Util::FormatText(kind == BalQuantity ? ".%05u" : ".%02u", fraction);
+    const std::size_t places = kind == BalQuantity ? 5 : 2;
+    const std::string decimals = std::to_string(fraction);
+    text.append(1, '.').append(places - decimals.size(), '0').append(decimals);
     DropZeros(text);
     if (amount.IsNegative()) text.insert(0, "-");
     if (amount.IsPercentage() && !asData) text += '%';
