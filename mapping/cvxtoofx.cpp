@@ -33,8 +33,8 @@ std::vector<CCalcPayItem*> LinesOf(Trans& trans, std::int32_t kind) {
 
 template <class Line>
 void WriteItemAndAmount(const FieldWriter<Line>& write, const CCalcPayItem& line) {
-    write.template Text<&Line::SetPayrollItemID>(line.GetPayrollServiceID());
     write.template Amount<&Line::SetAmount>(line.amount);
+    write.template Text<&Line::SetPayrollItemID>(line.GetPayrollServiceID());
 }
 
 // A download subtracts the line's amount again, so other lines of the same item don't count.
@@ -201,11 +201,12 @@ std::unique_ptr<OETaxLine> CVXTransToOfxPayCheck::CalcPayItemToOfxTaxLine(CCalcP
     auto taxLine = NEW_OFX(TaxLine);
     if (!taxLine) return nullptr;
     const FieldWriter write(*taxLine);
+    // In the order of the tags. An upload has so many tax lines that moving values to make room for another costs time.
     WriteItemAndAmount(write, *line);
-    WriteYearToDate(write, *line, *m_pTrans);
-    write.Amount<&OETaxLine::SetWageBase>(line->wageBase);
-    write.Amount<&OETaxLine::SetTipsWageBase>(line->tipsWageBase);
     write.Amount<&OETaxLine::SetTaxableWages>(line->taxableWages);
+    write.Amount<&OETaxLine::SetTipsWageBase>(line->tipsWageBase);
+    write.Amount<&OETaxLine::SetWageBase>(line->wageBase);
+    WriteYearToDate(write, *line, *m_pTrans);
     return taxLine;
 }
 
