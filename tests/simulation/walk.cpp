@@ -191,6 +191,7 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     m_servicesChanged |= enrols;
     m_mayPayTwice |= enrols && m_lacksPayroll;
     m_keepsPaidPeriods |= outcome.Has("./run delete removes paychecks for a period");
+    if (outcome.Has("The payroll service is not told of this")) m_untold.push_back(" " + step.at(1) + "-");
     if (outcome.Has("The exchange with the payroll service is complete.")) m_lacksPayroll = false;
     if (name != "command" || outcome.code != 0) return;
     m_servicesChanged = true;
@@ -469,7 +470,9 @@ bool Walk::FollowAdvice(const std::string& message) {
 // The bookshop's payroll goes in batches, and what is due to the agencies by itself.
 Outcome Walk::PayOrSend() {
     if (m_company != "bookshop") return Do({"pay"});
-    if (Do({"efile-sync"}).code != 0) throw Finding("efile-sync", "fails");
+    const Outcome synced = Do({"efile-sync"});
+    const bool hasLeft = synced.Has("The company does not pay or file electronically."); // its tax service has ended
+    if (synced.code != 0 && !hasLeft) throw Finding("efile-sync", synced.text);
     constexpr std::int32_t mostBatches = 20;
     Outcome sent = Do({"send"});
     for (std::int32_t i = 0; i < mostBatches && sent.code == 0 && sent.Has("uploads the next batch."); ++i)
@@ -564,6 +567,9 @@ std::string Walk::DifferencesTo(const host::ServiceHoldings& held) const {
     Entries service = EntriesOfService(held, WhatIsSent(), downloaded);
     if (!m_servicesChanged) return Differences(file, service);
     std::erase_if(file.all, std::not_fn(IsDeposit));
+    std::erase_if(file.all, [&](const std::string& entry) {
+        return std::ranges::any_of(m_untold, [&](const std::string& one) { return entry.find(one) != entry.npos; });
+    });
     // The service also keeps what it got before the company left it and came back.
     std::erase_if(service, [&](const std::string& entry) { return !std::ranges::binary_search(file.all, entry); });
     return Differences(file, service);

@@ -108,12 +108,13 @@ private:
     DateType32 m_day;
     std::string m_userId; // of the account at the last exchange
     std::vector<std::string> m_commands;
-    bool m_restored = false;         // an older copy of the company file was used
-    bool m_lacksPayroll = false;     // and the service has not told the company yet what it lacks
-    bool m_mayPayTwice = false;      // a company that enrols in that state is never told
-    bool m_keepsPaidPeriods = false; // was told to delete unsent paychecks of paid periods, and has not
-    bool m_uploadsToCloud = false;   // which leave out what was void before a send
-    bool m_servicesChanged = false;  // so the service has only a part of the payroll
+    bool m_restored = false;           // an older copy of the company file was used
+    bool m_lacksPayroll = false;       // and the service has not told the company yet what it lacks
+    bool m_mayPayTwice = false;        // a company that enrols in that state is never told
+    bool m_keepsPaidPeriods = false;   // was told to delete unsent paychecks of paid periods, and has not
+    bool m_uploadsToCloud = false;     // which leave out what was void before a send
+    bool m_servicesChanged = false;    // so the service has only a part of the payroll
+    std::vector<std::string> m_untold; // how the unique IDs of voids begin that the service never gets
     StaffRecords m_ofStaff;
     StaffRecords m_notPaidByService; // those of the staff, and what the first upload of a year adds
     StaffRecords m_beforeRestore;    // these can come back with other unique IDs
