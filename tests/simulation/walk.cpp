@@ -462,7 +462,8 @@ bool Walk::FollowAdvice(const std::string& message) {
         if (step.front() == "reset") throw Finding("bad advice", message);
         const bool needsNumber = std::ranges::find(step, "NUMBER") != step.end();
         if (needsNumber || step.front() == "pay" || step.front() == "paychecks") continue;
-        Do(step);
+        if (step.front() == "sign-up") SendBalance(); // the short way, which "enrol" has printed
+        else Do(step);
         followed = true;
     }
     return followed;
