@@ -454,19 +454,29 @@ bool Walk::FollowAdvice(const std::string& message) {
     static const std::regex command("\\./run ((?:[a-zA-Z0-9_=/-]+ ){1,6}?)(bakery|garage|bookshop|florist|cafe)");
     std::string oneLine = message;
     std::ranges::replace(oneLine, '\n', ' ');
-    bool followed = false;
+    bool followed = false, stillFails = true;
     for (std::sregex_iterator found(oneLine.begin(), oneLine.end(), command), end; found != end; ++found) {
         std::istringstream words((*found)[1]);
         Arguments step;
         for (std::string word; words >> word;) step.push_back(word);
         if (step.front() == "reset") throw Finding("bad advice", message);
         const bool needsNumber = std::ranges::find(step, "NUMBER") != step.end();
-        if (needsNumber || step.front() == "pay" || step.front() == "paychecks") continue;
+        const bool isVoid = needsNumber && step.front() == "void";
+        if ((needsNumber && !isVoid) || step.front() == "pay" || step.front() == "paychecks") continue;
         if (step.front() == "sign-up") SendBalance(); // the short way, which "enrol" has printed
-        else Do(step);
+        else if (!isVoid) stillFails = Do(step).code != 0;
+        else if (stillFails) VoidThoseThatWait(message);
         followed = true;
     }
     return followed;
+}
+
+void Walk::VoidThoseThatWait(const std::string& message) {
+    static const std::regex waiting("\n +(\\d+) +\\d\\d/\\d\\d/\\d{4} [^\n]* waits to be sent");
+    std::set<std::string> numbers;
+    for (std::sregex_iterator found(message.begin(), message.end(), waiting), end; found != end; ++found)
+        numbers.insert((*found)[1]);
+    for (const std::string& number : numbers) Do({"void", number});
 }
 
 // The bookshop's payroll goes in batches, and what is due to the agencies by itself.

@@ -72,6 +72,7 @@ private:
     void CheckThatNothingWaits();
     // Follows the commands that the message names. Returns false if there are none.
     bool FollowAdvice(const std::string& message);
+    void VoidThoseThatWait(const std::string& message);
     Outcome PayOrSend();
     bool IsWhole() const;
     Uploads WhatIsSent() const;
