@@ -193,6 +193,10 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     m_mayPayTwice |= enrols && m_lacksPayroll;
     m_keepsPaidPeriods |= outcome.Has("./run delete removes paychecks for a period");
     if (outcome.Has("The payroll service is not told of this")) m_untold.push_back(" " + step.at(1) + "-");
+    if (outcome.Has("The voids of these direct deposits were waiting and will not be sent"))
+        for (const std::string& number : m_clerk.Sql(
+                 "SELECT rec FROM trans WHERE isVoid AND onlineState = " + std::to_string(ONLINE_TO_SEND), m_company))
+            m_untold.push_back(" " + number + "-");
     if (outcome.Has("The exchange with the payroll service is complete.")) m_lacksPayroll = false;
     if (name != "command" || outcome.code != 0) return;
     m_servicesChanged = true;
