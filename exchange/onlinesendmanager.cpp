@@ -79,15 +79,16 @@ COnlineSendManager::~COnlineSendManager() { DeleteQueue(); }
 
 bool COnlineSendManager::AssignServiceIDs() {
     const ReadWatch reads;
-    const bool paysTaxes = TaxServiceIsActive();
-    const bool isUnnumbered = paysTaxes && AnyUsedPayrollItemLacksServiceID();
+    // The sends of a company that has only applied for the tax service are whole too.
+    const bool sendsTaxes = TaxServiceIsActive() || (TaxServiceIsPending() && !DirectDepositIsInUse());
+    const bool isUnnumbered = sendsTaxes && AnyUsedPayrollItemLacksServiceID();
     if (reads.Failed()) return false;
     if ((isUnnumbered || SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) &&
         !PayrollItemAssignPSIDs(false, false)) {
         Log::Detail("Failed to set PSID on  payroll service items!");
         return false;
     }
-    if ((paysTaxes || ShouldAssignEmployeePSIDs()) &&
+    if ((sendsTaxes || ShouldAssignEmployeePSIDs()) &&
         !EmployeeManagement::CreateUsageReportingPaycheckMarkingHandler()
              ->ScanAndUpdateAllEmployeePSIDS()
              .Succeeded()) {

@@ -70,6 +70,7 @@ std::vector<UnpaidDeposit> UnpaidDeposits() {
         DQEWrapper query = DepositLines();
         query.SetStatement(Col::Date, SelectOp::Equal, day);
         query.SetStatement(Col::EverSent, SelectOp::Equal, EverSent);
+        query.SetStatement(Col::OnService, SelectOp::Equal, true); // a first upload also sends those paid before it
         AddDeposits(query, deposits);
     }
     return deposits;

@@ -31,13 +31,7 @@ std::int32_t PaycheckCount() {
 
 } // namespace
 
-// A company that has only applied for the tax service begins with a first upload, which is no ordinary send.
-bool CanSend() {
-    const SubscriptionDrivenBehaviors service;
-    const bool hasOnlyApplied = TaxServiceIsPending() && !DirectDepositIsInUse() &&
-                                !service.CanUploadCloudOrNonDDData() && !IsFeatureActivated(FeatureUSAGERPT);
-    return service.CanUploadPayrollData() && !hasOnlyApplied;
-}
+bool CanSend() { return SubscriptionDrivenBehaviors().CanUploadPayrollData(); }
 
 bool UploadsInBackground() {
     return NonDDHelper::GetInstance().GetNonDDEligibilityStatus() &&

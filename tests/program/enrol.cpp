@@ -107,14 +107,13 @@ TEST_F(Enrol, ATaxServiceThatStartsAfterTheEndOfDirectDepositGetsTheEmployees) {
     EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
 }
 
-TEST_F(Enrol, ACompanyThatHasOnlyAppliedForTheTaxServicePaysByCheck) {
+TEST_F(Enrol, WhatWaitsIsSentThoughOnlyAnApplicationIsLeftOfTheServices) {
     for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
     Step({"enrol", "tax-service", "florist"});
     const std::string deposit = Sql("SELECT min(trans) FROM line WHERE ddAccountNumber <> ''", "florist").at(0);
     Step({"void", deposit, "florist"}, "form 30807\npress OK\n"); // now it waits to be sent
     LocalService(state + "/service").SetServices(NewAccounts().at(0), LocalService::Status::Terminated, std::nullopt);
-    EXPECT_THAT(Step({"pay", "florist"}, "", 1), HasSubstr("The company has left its payroll service."));
-    EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("The whole payroll is paid by check."));
+    EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("What waited is sent."));
 }
 
 TEST_F(Enrol, ADeletionAfterTheEndOfDirectDepositSaysThatTheServiceKeepsThePaycheck) {
