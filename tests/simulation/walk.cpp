@@ -80,7 +80,8 @@ void CheckOutcome(const Outcome& outcome) {
     if (outcome.code == usageError) throw Finding("refused as wrong usage", outcome.text);
     // The update that follows a send of vendor payments can wait.
     if (outcome.code != 0 || outcome.Has("Your vendor payments were sent.")) return;
-    static const std::regex failure("[^\n]*(could not|cannot be|failed|refused)[^\n]*");
+    // Neither is a failure of this step: vendor payments that wait, and a deposit that a bank has returned.
+    static const std::regex failure("[^\n]*(could not (?!be paid)|cannot be (?!sent while)|failed|refused)[^\n]*");
     if (std::smatch line; std::regex_search(outcome.text, line, failure))
         throw Finding("success after a failure", line[0]);
 }
@@ -503,7 +504,9 @@ void Walk::PayAndCompare() {
         if (outcome.code == 0) {
             const bool someAreTooOld = outcome.Has("Everything else is sent.");
             if (someAreTooOld) Do({"verify"});
-            const bool isSent = someAreTooOld || outcome.Has("All is sent.") || m_company == "bookshop";
+            const bool vendorsWait = outcome.Has("These vendor payments still wait"); // until they can be paid again
+            const bool isSent =
+                !vendorsWait && (someAreTooOld || outcome.Has("All is sent.") || m_company == "bookshop");
             if (isSent) CheckThatNothingWaits();
             return Compare(isSent);
         }
@@ -539,10 +542,20 @@ void Walk::Compare(bool isSent) {
         const auto first = [](const Entries& entries) { return entries.empty() ? "" : entries.front(); };
         if (m_company == "bookshop") {
             Entries violations = TaxViolations(File(), service.EFileSubmissions(id));
-            // The void that another copy has sent replaces a rejected payment, and has no e-file status.
+            // The void that another copy has sent replaces a rejected payment, and has no e-file status. A copy that
+            // lacks a void owes more, and pays the rest in addition.
+            const Entries paid = TaxEntriesOfService(service.EFileSubmissions(id));
+            const auto isRest = [&](const std::string& one) {
+                static const std::regex amount(", \\d+ cents");
+                std::smatch found;
+                return one.starts_with("twice for") && std::regex_search(one, found, amount) &&
+                       std::ranges::count_if(
+                           paid, [&](const auto& entry) { return entry.find(found[0]) != entry.npos; }) < 2;
+            };
             if (m_restored)
-                std::erase_if(violations, [](const std::string& one) {
-                    return one.starts_with("the company file lacks check") && one.find(", void,") != one.npos;
+                std::erase_if(violations, [&](const std::string& one) {
+                    return isRest(one) ||
+                           (one.starts_with("the company file lacks check") && one.find(", void,") != one.npos);
                 });
             expectNone("taxes", first(violations));
         }
