@@ -596,6 +596,11 @@ std::string Walk::DifferencesTo(const host::ServiceHoldings& held) const {
     Entries service = EntriesOfService(held, WhatIsSent(), downloaded);
     if (!m_servicesChanged) return Differences(file, service);
     std::erase_if(file.all, std::not_fn(IsDeposit));
+    // A first upload after the end of direct deposit leaves the deposits out.
+    for (const std::int64_t id : m_notPaidByService.paychecks)
+        std::erase_if(file.all, [head = "paycheck " + std::to_string(id) + " "](const std::string& entry) {
+            return entry.starts_with(head);
+        });
     std::erase_if(file.all, [&](const std::string& entry) {
         return std::ranges::any_of(m_untold, [&](const std::string& one) { return entry.find(one) != entry.npos; });
     });
