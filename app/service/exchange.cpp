@@ -224,7 +224,7 @@ private:
         for (std::uint32_t i = 0; i < asked.GetNumTrans(); ++i)
             result->AppendTrans(TakeData(*asked.GetTrans(i), token, asked.GetRejectIfMissing()).release());
         AddStatuses(token, *result);
-        if (itsToken <= 0 && !result->GetTaxServiceStatus()) ReportMissingTaxService(*result);
+        if (itsToken <= 0 && !result->GetTaxServiceStatus()) ReportTaxServiceAnew(*result);
         if (withholds) result->SetPayrollUpdateData(new OEPayrollUpdateData);
         else if (asked.GetNumTrans() == 0 && !m_restricted) AddChanges(token, *result);
         if (m_fault != Fault::NoToken)
@@ -243,13 +243,7 @@ private:
     }
 
     void AddStatuses(std::int64_t token, OEPayrollUpdateRs& result) {
-        if (const auto tax = m_account->GetMode(taxServiceMode); tax.changed > token) {
-            auto* const status = new OETaxServiceStatus;
-            result.SetTaxServiceStatus(status);
-            status->SetTaxServiceMode(tax.mode);
-            const OEPayrollDateTime start = m_account->TaxServiceStart();
-            if (tax.mode == OEModeActive && !start.IsEmpty()) status->SetDateActive(start);
-        }
+        if (const auto tax = m_account->GetMode(taxServiceMode); tax.changed > token) AddTaxService(tax.mode, result);
         if (const auto deposit = m_account->GetMode(directDepositMode); deposit.changed > token) {
             auto* const status = new OEDirectDepositStatus;
             status->SetDirectDepositMode(deposit.mode);
@@ -257,12 +251,20 @@ private:
         }
     }
 
-    // After a new enrolment, a backup from before the first exchange would go on with a tax service that has ended.
-    void ReportMissingTaxService(OEPayrollUpdateRs& result) {
-        if (!m_account->Lacks(taxServiceMode)) return;
+    // After a new enrolment the company knows only what the page has told it, and a backup from before the first
+    // exchange not even that.
+    void ReportTaxServiceAnew(OEPayrollUpdateRs& result) {
+        const auto tax = m_account->GetMode(taxServiceMode);
+        if (tax.changed != 0)
+            AddTaxService(m_account->Lacks(taxServiceMode) ? std::uint16_t{OEModeNone} : tax.mode, result);
+    }
+
+    void AddTaxService(std::uint16_t mode, OEPayrollUpdateRs& result) {
         auto* const status = new OETaxServiceStatus;
         result.SetTaxServiceStatus(status);
-        status->SetTaxServiceMode(OEModeNone);
+        status->SetTaxServiceMode(mode);
+        const OEPayrollDateTime start = m_account->TaxServiceStart();
+        if (mode == OEModeActive && !start.IsEmpty()) status->SetDateActive(start);
     }
 
     // The company's own changes are included: they tell it what has arrived when a response was lost. Even empty data

@@ -262,6 +262,19 @@ TEST_F(Enrol, ACompanyThatHasLeftTheServiceGetsANewKeyAndPaysAgain) {
     EXPECT_THAT(Step({"pay"}, ""), HasSubstr("All is sent"));
 }
 
+TEST_F(Enrol, ANewEnrolmentLearnsOfATaxServiceThatTheProviderHasStarted) {
+    Step({"send"}, "");
+    Step({"feature", "TFP", "TERMINATED"}, "");
+    {
+        LocalService service(state + "/service");
+        host::Staff(service, "100200301").StartTaxService(today);
+    }
+    Step({"enrol", "direct-deposit"});
+    Step({"pay"}, "");
+    Step({"account"}, ""); // from now on the taxes of earlier paychecks go along
+    EXPECT_THAT(Step({"pay"}, ""), HasSubstr("All is sent."));
+}
+
 // With direct deposit alone, the first deposits are uploaded before their payroll item has an ID.
 TEST_F(Enrol, ABackupFromBeforeTheFirstExchangeGetsThePayrollOfANewEnrolment) {
     Step({"status"}, "");

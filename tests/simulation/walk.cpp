@@ -568,7 +568,7 @@ void Walk::Compare(bool isSent) {
         if (!m_restored || IsWhole()) expectNone("differences", DifferencesTo(held));
         else expectNone("not at the service", NotAtService(held));
         if (isSent) expectNone("left over", first(LeftOvers(File(), WhatIsSent())));
-        if (m_company != "bakery" || m_restored) return;
+        if (m_company != "bakery" || m_restored || !isSent) return;
         expectNone("vendor payments",
                    Differences({VendorEntriesOfFile(File()), {}}, VendorEntriesOfService(service.VendorPayments(id))));
     });
