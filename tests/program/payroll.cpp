@@ -428,6 +428,7 @@ TEST_F(Payroll, ABackupRestoredWhileTheTaxServiceIsNotActiveYetPaysNoPeriodAgain
     Expect({"feature", "TFP", "VERIFIED"}, 0);
     Expect({"pay"}, 1, "had payroll that this company file lacked");
     Expect({"feature", "TFP", "ACTIVE"}, 0);
+    today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
     Expect({"pay"}, 0, "has paid the period that ends on 03/20/2025");
 }
 
