@@ -77,17 +77,18 @@ bool CPayrollServiceManager::EndsTaxService(const OEPayrollUpdateRs& response) {
 }
 
 bool CPayrollServiceManager::BeginsTaxService(const OEPayrollUpdateRs& response) const {
-    return ActivatesTaxService(response) && !TaxServiceIsActive() && !m_bSendTaxReady;
+    return ActivatesTaxService(response) && !TaxServiceIsActive() && TakesStatuses(*this) && !m_bSendTaxReady;
 }
 
 // Without a first upload the service can have the payroll items only from uploads without a PIN, in which another copy
 // of the company file may have given them other IDs. So they are sent again. After a refused upload the next update
 // renumbers them: it brings what this copy lacks.
 bool CPayrollServiceManager::BeginTaxService(const OEPayrollUpdateRs& response, bool accepted, OEString& message) {
+    const ReadWatch reads; // without the day of the start, the service would get the taxes of earlier checks too
     RollbackOnExit transaction;
     return transaction && PSStatusLog::IsStatusOK(UpdateServiceStatuses(response, message)) &&
            (accepted ? PayrollItemAssignPSIDs(false, /*remarkNumbered=*/true) : ResetServerNextIDs()) &&
-           HandChecksToTaxService(GetOnTaxServiceDate()) && transaction.Commit();
+           HandChecksToTaxService(GetOnTaxServiceDate()) && !reads.Failed() && transaction.Commit();
 }
 
 void CPayrollServiceManager::RecordStatus(PSStatErrKind kind, PSStatErrCode code) {
