@@ -424,6 +424,7 @@ void Account::StartAnew() {
     Query::Run(*this,
                "DELETE FROM withdrawal WHERE (SELECT changed FROM record WHERE kind = ? AND id = withdrawal.id) <= ?",
                static_cast<std::int64_t>(Kind::Transaction), GetMode(taxServiceMode).changed);
+    Query::Run(*this, "DELETE FROM firstUse");
     SetNumber(newStartSetting, Rise());
 }
 

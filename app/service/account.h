@@ -105,8 +105,8 @@ public:
     // anybody may have sent them.
     void EachSince(std::int64_t token, const std::function<void(const KeptRecord&)>& call);
     bool AnySince(std::int64_t token);
-    // Appends the older people and items that these records mention and that no paycheck used as of `token`. The
-    // company may have deleted them since, and could then never apply the records.
+    // Appends the older people and items that these records mention and that no paycheck used between the last
+    // enrolment and `token`. The company may lack them, and could then never apply the records.
     void AppendRequired(std::string& texts, std::int64_t token);
 
     // Withdrawals are transactions that the service creates for the company. They are sent in the response to the

@@ -292,6 +292,22 @@ TEST_F(Enrol, ABackupFromBeforeTheFirstExchangeGetsThePayrollOfANewEnrolment) {
     EXPECT_EQ(Sql(paychecks), paid);
 }
 
+TEST_F(Enrol, SuchABackupCanPayAfterTheProviderHasStartedTheTaxService) {
+    Step({"status"}, "");
+    std::filesystem::copy_file(state + "/bakery.company", state + "/backup");
+    Step({"pay"}, "");
+    Step({"feature", "TFP", "NO"}, "");
+    Step({"enrol", "direct-deposit"});
+    Step({"pay"}, "");
+    {
+        LocalService service(state + "/service");
+        host::Staff(service, "100200301").StartTaxService(today);
+    }
+    std::filesystem::rename(state + "/backup", state + "/bakery.company");
+    EXPECT_THAT(Step({"pay"}, "", 1), HasSubstr("payroll that this company file lacked"));
+    EXPECT_THAT(Step({"pay"}, ""), HasSubstr("All is sent."));
+}
+
 // The bookshop uploads its payroll in the background and without a PIN, and learns of its tax service on the way.
 TEST_F(Enrol, EachCopyOfACompanyTakesOverATaxServiceThatTheProviderStarts) {
     Step({"status", "bookshop"}, "");
