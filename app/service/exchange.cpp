@@ -445,6 +445,7 @@ private:
                 kept.uniqueId = before->uniqueId;
                 DropValues(record, {OE_ID_HALVPS_VXUNIQUEID});
             }
+            if (kind == Kind::Paycheck && IsJudged() && judge.IsWholeWithoutDeposits(record)) DropLists(*held);
             KeepRest(kind, record, *held, m_usageData);
         }
         if (IsJudged()) judge.Look(kind, record, amountIsKept);

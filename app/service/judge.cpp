@@ -100,8 +100,7 @@ void Judge::LookAtPaycheck(const OEDataObj& paycheck, bool depositsMayLack) {
     if (*type != OEOpeningBalancePayCheck && !isVoid) LookAtSum(paycheck, depositsMayLack);
 }
 
-// Wages, deductions, employee-paid taxes and deposits make the net pay.
-void Judge::LookAtSum(const OEDataObj& paycheck, bool depositsMayLack) {
+std::optional<std::int64_t> Judge::PayBeforeDeposits(const OEDataObj& paycheck) {
     std::int64_t sum = 0;
     bool anyLine = false;
     bool certain = true;
@@ -113,10 +112,21 @@ void Judge::LookAtSum(const OEDataObj& paycheck, bool depositsMayLack) {
             if (payer == Payer::Employee) sum += CentsOf(line, OE_ID_HALVPS_AMT).value_or(0);
         });
     }
-    const bool deposited = ChildOf(paycheck, OE_ID_HALVPS_DIRDEPLINE) != nullptr;
-    sum += SumOf(paycheck, OE_ID_HALVPS_DIRDEPLINE);
+    return anyLine && certain ? std::optional(sum) : std::nullopt;
+}
+
+bool Judge::IsWholeWithoutDeposits(const OEDataObj& paycheck) {
     const auto net = CentsOf(paycheck, OE_ID_HALVPS_AMT);
-    if (!anyLine || !certain || !net || *net == sum) return;
+    return net && PayBeforeDeposits(paycheck) == net;
+}
+
+// Wages, deductions, employee-paid taxes and deposits make the net pay.
+void Judge::LookAtSum(const OEDataObj& paycheck, bool depositsMayLack) {
+    const bool deposited = ChildOf(paycheck, OE_ID_HALVPS_DIRDEPLINE) != nullptr;
+    const auto pay = PayBeforeDeposits(paycheck), net = CentsOf(paycheck, OE_ID_HALVPS_AMT);
+    if (!pay || !net) return;
+    const std::int64_t sum = *pay + SumOf(paycheck, OE_ID_HALVPS_DIRDEPLINE);
+    if (*net == sum) return;
     if (depositsMayLack && !deposited && *net < sum) return;
     throw Refusal(Code::General, Named(Kind::Paycheck, paycheck) + " has lines that don't add up to its net amount.",
                   advice::correctRecord);

@@ -4,6 +4,7 @@
 #include "host/ofxmodel/codes.h"
 
 #include <cstdint>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <unordered_map>
@@ -52,9 +53,12 @@ public:
 
     enum class Payer : std::uint8_t { Unknown, Employee, Company };
     Payer PayerOf(const OEDataObj& line);
+    // A deposit that has become a check. Otherwise a paycheck without its deposits only leaves them out.
+    bool IsWholeWithoutDeposits(const OEDataObj& paycheck);
 
 private:
     void LookAtPaycheck(const OEDataObj& paycheck, bool depositsMayLack);
+    std::optional<std::int64_t> PayBeforeDeposits(const OEDataObj& paycheck); // none if it cannot be known
     void LookAtSum(const OEDataObj& paycheck, bool depositsMayLack);
     void LookAtTransaction(const OEDataObj& transaction);
     void DemandPerson(const OEDataObj& record);

@@ -39,14 +39,6 @@ void Complete(OEDataObj& changed, OEDataObj& before, bool deep) {
     now.children = std::move(children);
 }
 
-void DropLists(OEDataObj& object, OETagID butThese) {
-    std::erase_if(object.GetContent().children, [&](const OEContent::Child& child) {
-        if (child.key < OEContent::List || child.object->GetType() == butThese) return false;
-        delete child.object;
-        return true;
-    });
-}
-
 } // namespace
 
 std::string_view ValueOf(const OEDataObj& object, OETagID element) {
@@ -102,6 +94,14 @@ void DropValues(OEDataObj& object, std::initializer_list<OETagID> elements) {
     });
 }
 
+void DropLists(OEDataObj& object, OETagID butThese) {
+    std::erase_if(object.GetContent().children, [&](const OEContent::Child& child) {
+        if (child.key < OEContent::List || child.object->GetType() == butThese) return false;
+        delete child.object;
+        return true;
+    });
+}
+
 void KeepIdentityOnly(OEDataObj& record) {
     static constexpr OETagID identity[] = {
         OE_ID_HALVPS_VXUNIQUEID,  OE_ID_HALVPS_EMPID, OE_ID_HALVPS_PITEMID,    OE_ID_HALVPS_PAYCHKID,
@@ -115,7 +115,7 @@ void KeepIdentityOnly(OEDataObj& record) {
 void KeepRest(Kind kind, OEDataObj& changed, OEDataObj& before, bool isExcerpt) {
     if (kind == Kind::Paycheck && ValueOf(before, OE_ID_HALVPS_VOID) == "Y") DropValues(changed, {OE_ID_HALVPS_VOID});
     // This flag comes with all of a person's custom fields, of which there may be none left.
-    if (changed.ValidateTag(OE_ID_HALVPS_HASCUSTOMFIELD)) DropLists(before, OE_ID_UNKNOWN);
+    if (changed.ValidateTag(OE_ID_HALVPS_HASCUSTOMFIELD)) DropLists(before);
     // A paycheck with its amount brings all lines. Only the deposits may be left out, and a void ends those too.
     const bool wholePaycheck = kind == Kind::Paycheck && changed.ValidateTag(OE_ID_HALVPS_AMT);
     const bool isVoid = ValueOf(changed, OE_ID_HALVPS_VOID) == "Y";

@@ -57,6 +57,7 @@ const OEDataObj* ChildOf(const OEDataObj& object, OETagID element); // null when
 std::string Named(Kind kind, const OEDataObj& record);
 
 void DropValues(OEDataObj& object, std::initializer_list<OETagID> elements);
+void DropLists(OEDataObj& object, OETagID butThese = OE_ID_UNKNOWN);
 // Removes all but what tells a company which of its records this is.
 void KeepIdentityOnly(OEDataObj& record);
 

@@ -211,6 +211,20 @@ TEST_F(Payroll, EmployeesGetDepositsAgainOnceTheCompanyHasDirectDepositAgain) {
     EXPECT_THAT(Sql("SELECT trans FROM line GROUP BY trans HAVING sum(amount) <> 0"), ElementsAre());
 }
 
+// The service holds the deposit too, and withdraws nothing for it.
+TEST_F(Payroll, ACheckReplacesADepositThatTheProviderEntered) {
+    Expect({"account"}, 0);
+    Expect({"send"}, 0);
+    {
+        LocalService service(state + "/service");
+        host::Staff(service, bakeryId).AddPaycheck(today, 1);
+    }
+    Expect({"feature", "DD", "TERMINATED"}, 0);
+    EXPECT_TRUE(Pipe({"update"}, "").Has("Recovered paychecks"));
+    Expect({"pay"}, 0, "Checks in place of the direct deposits that were not paid");
+    Expect({"pay"}, 0, "All is sent.");
+}
+
 TEST_F(Payroll, UnpaidDepositsAreNamedWhenNothingAtAllIsWithdrawn) {
     Expect({"feature", "TFP", "APPLIED"}, 0);
     Expect({"feature", "DD", "TERMINATED"}, 0);
