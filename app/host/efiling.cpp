@@ -227,7 +227,9 @@ EFiling::EFiling() {
     const ReadWatch reads;
     const bool active = IsActiveEFileAndPay();
     if (reads.Failed()) throw ReadFailure("The company's payroll service");
-    if (!active) throw std::runtime_error("The company does not pay or file electronically. The bookshop does.");
+    if (!active)
+        throw std::runtime_error(
+            "The company does not pay or file electronically. Of the examples, only the bookshop does at first.");
     if (!m_lock.LockFeature(nullptr, /*warnUser=*/false))
         throw std::runtime_error("Another user is working with the payroll service. Try again in a moment.");
     UndoRaisedToken();

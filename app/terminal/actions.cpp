@@ -74,6 +74,7 @@ private:
     void ExpectEnd() const;
     void SetTick(bool on);
     void PickFrom(std::int16_t object);
+    void CheckRoom(std::int32_t room, const std::string& owner) const;
     std::string CellText(std::int16_t table, std::int32_t column) const;
     void Move(bool possible, bool (WizardDriver::*move)(), const char* whyNot);
     // Refuses the line unless `done`. The name is taken before the action, which may close the window.
@@ -169,11 +170,16 @@ void Action::ExpectEnd() const {
     if (!m_rest.empty()) RefuseUsage();
 }
 
+// The form would truncate the text silently.
+void Action::CheckRoom(std::int32_t room, const std::string& owner) const {
+    if (room != 0 && std::ssize(m_rest) > room)
+        throw Refusal{owner + " holds at most " + std::to_string(room) + " characters."};
+}
+
 void Action::Type() {
     const std::int16_t field = TakeObject({ObjectKind::Edit, ObjectKind::Choice, ObjectKind::PickList});
     if (!m_rest.empty() && !m_form.Choices(field).empty()) return PickFrom(field);
-    const std::int32_t room = m_form.Room(field); // the form would truncate the text silently
-    Check(room == 0 || std::ssize(m_rest) <= room, "holds at most " + std::to_string(room) + " characters.");
+    CheckRoom(m_form.Room(field), m_name);
     std::string why = m_rest.empty() ? "cannot be empty." : "does not take \"" + m_rest + "\".";
     // A well-written date can be refused too.
     if (m_form.TakesDate(field) && !StringToDate(m_rest).IsValid()) why += " Write a date as MM/DD/YYYY.";
@@ -226,6 +232,7 @@ std::string Action::CellText(std::int16_t table, std::int32_t column) const {
         return std::to_string(*ticked);
     }
     if (kind != TableColumnKind::Text) throw Refusal{name + " cannot be changed."};
+    CheckRoom(m_form.ColumnRoom(table, column), name);
     const std::vector<std::string> choices = m_form.ColumnChoices(table, column);
     if (choices.empty() || m_rest.empty()) return m_rest;
     return choices[static_cast<std::size_t>(FindChoice(choices, m_rest, name))];

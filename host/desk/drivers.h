@@ -67,7 +67,8 @@ public:
     virtual TableColumnKind ColumnKind(std::int16_t object, std::int32_t column) const = 0;
     // The names of the records that the cells of a column take; none if it holds no records.
     virtual std::vector<std::string> ColumnChoices(std::int16_t object, std::int32_t column) const = 0;
-    virtual std::int32_t CurrentRow(std::int16_t object) const = 0; // -1 = none
+    virtual std::int32_t ColumnRoom(std::int16_t object, std::int32_t column) const = 0; // like Room, for its cells
+    virtual std::int32_t CurrentRow(std::int16_t object) const = 0;                      // -1 = none
 
     virtual bool Type(std::int16_t object, const std::string& text) = 0;
     virtual bool PickRecord(std::int16_t object, const std::string& name) = 0;

@@ -66,6 +66,9 @@ public:
     std::vector<std::string> ColumnChoices(std::int16_t object, std::int32_t column) const override {
         return Find(object) ? TableColumnChoices(*Find(object), column) : std::vector<std::string>();
     }
+    std::int32_t ColumnRoom(std::int16_t object, std::int32_t column) const override {
+        return Find(object) ? TableColumnRoom(*Find(object), column) : 0;
+    }
     std::int32_t CurrentRow(std::int16_t object) const override {
         const FormObjTag* found = Find(object);
         if (!found) return -1;

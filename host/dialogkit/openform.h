@@ -167,5 +167,6 @@ std::int32_t TableColumns(FormObjTag& object);
 std::string TableCell(FormObjTag& object, std::int32_t row, std::int32_t column);
 TableColumnKind TableKindOfColumn(FormObjTag& object, std::int32_t column);
 std::vector<std::string> TableColumnChoices(FormObjTag& object, std::int32_t column);
+std::int32_t TableColumnRoom(FormObjTag& object, std::int32_t column);
 bool TableEdit(FormObjTag& object, std::int32_t row, std::int32_t column, const std::string& text);
 bool TableClick(FormObjTag& object, std::int32_t row, std::int32_t column);

@@ -118,11 +118,26 @@ TableColumnKind TableKindOfColumn(FormObjTag& object, std::int32_t column) {
     return format & Column::ReadOnly ? TableColumnKind::ReadOnly : TableColumnKind::Text;
 }
 
-std::vector<std::string> TableColumnChoices(FormObjTag& object, std::int32_t column) {
-    if (TableKindOfColumn(object, column) != TableColumnKind::Text) return {};
+namespace {
+
+// The column's cell in the current row, or null if the user cannot type there.
+std::shared_ptr<FieldValue> TypedCell(FormObjTag& object, std::int32_t column) {
+    if (TableKindOfColumn(object, column) != TableColumnKind::Text) return nullptr;
     TableTag& table = *object.table;
-    if (!table.Read(std::max(table.current, 0))) return {};
-    return OfferedRecords(object, *table.columns[static_cast<std::size_t>(column)].field(table.buffer));
+    if (!table.Read(std::max(table.current, 0))) return nullptr;
+    return table.columns[static_cast<std::size_t>(column)].field(table.buffer);
+}
+
+} // namespace
+
+std::vector<std::string> TableColumnChoices(FormObjTag& object, std::int32_t column) {
+    const std::shared_ptr<FieldValue> cell = TypedCell(object, column);
+    return cell ? OfferedRecords(object, *cell) : std::vector<std::string>();
+}
+
+std::int32_t TableColumnRoom(FormObjTag& object, std::int32_t column) {
+    const std::shared_ptr<FieldValue> cell = TypedCell(object, column);
+    return cell ? static_cast<std::int32_t>(cell->Room()) : 0;
 }
 
 std::string TableCell(FormObjTag& object, std::int32_t row, std::int32_t column) {

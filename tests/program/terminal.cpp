@@ -46,21 +46,27 @@ struct WizardFrom : CWizardIF {
     bool finished = false;
 };
 
-// Forty rows of a name that cannot be changed, an amount, a check box, a payee and a hidden column.
+// Forty rows of a name that cannot be changed, an amount, a check box, a payee, a hidden column and a short note.
 struct Rows {
     struct Row {
         std::string name;
         BalType amount = BalFromCents(0);
         std::uint8_t ticked = 0;
         CName payee;
+        char note[5] = "";
     };
     Rows() : rows(40) {
         for (std::size_t i = 0; i < rows.size(); ++i) rows[i].name = "Person" + std::to_string(i + 1);
     }
     TableProc Procedure() {
         return [this](TableTag* table, std::int16_t message, std::int64_t value, void*) -> std::int64_t {
-            const Column columns[] = {Column(&Row::name, Column::ReadOnly), Column(&Row::amount),
-                                      Column(&Row::ticked, Column::CheckBox), Column(&Row::payee), Column(&Row::name)};
+            const Column columns[] = {
+                Column(&Row::name, Column::ReadOnly),
+                Column(&Row::amount),
+                Column(&Row::ticked, Column::CheckBox),
+                Column(&Row::payee),
+                Column(&Row::name),
+                Column(&Row::note)};
             if (message == TableMessage::MakeBuffer) return reinterpret_cast<std::int64_t>(&buffer);
             if (message == TableMessage::RowCount) return std::ssize(rows);
             if (message == TableMessage::ReadRow) buffer = rows.at(static_cast<std::size_t>(value));
@@ -160,6 +166,7 @@ TEST_F(TerminalLines, APersonIsToldWhyALineIsRefusedAndGoesOn) {
         {"cell 32514 1 2 much", "32514 \"Payments\" does not take \"much\" there."},
         {"cell 32514 1 3 maybe", "Column 3 takes yes or no."},
         {"cell 32514 1 4 fund", "Column 4 has no choice \"fund\". Similar: State Fund."},
+        {"cell 32514 1 6 later", "Column 6 holds at most 4 characters."},
         {"show 32514 4", "32514 \"Payments\" has no page 4."},
     };
     for (const auto& [line, why] : cases) {
