@@ -11,9 +11,11 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <filesystem>
 #include <regex>
 #include <sstream>
+#include <thread>
 #include <utility>
 
 namespace {
@@ -192,6 +194,7 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     m_uploadsToCloud |= name == "account" && outcome.code == 0;
     m_servicesChanged |= enrols;
     m_mayPayTwice |= enrols && m_lacksPayroll;
+    m_hasNewIds |= enrols && m_restored;
     m_keepsPaidPeriods |= outcome.Has("./run delete removes paychecks for a period");
     if (outcome.Has("The payroll service is not told of this")) m_untold.push_back(" " + step.at(1) + "-");
     if (outcome.Has("The voids of these direct deposits were waiting and will not be sent"))
@@ -431,7 +434,9 @@ void Walk::UseOtherCopy(bool keepsBoth) {
     CopyCompanyFile(copy, File());
     if (keepsBoth) CopyCompanyFile(present, copy);
     Note((keepsBoth ? "mkdir new; cp " + file + "{,-wal} new; " : "") + "rm " + file + "{,-wal,-shm}; cp copy/* state" +
-         (keepsBoth ? "; rm -r copy; mv new copy" : ""));
+         (keepsBoth ? "; rm -r copy; mv new copy" : "") + "; sleep 1");
+    // Two copies that write in the same second give different records the same unique ID, which only a test can do.
+    std::this_thread::sleep_for(std::chrono::seconds(1));
     m_restored = m_lacksPayroll = true;
     if (UserId().empty()) return;
     WithService([&](const LocalService& service) {
@@ -576,12 +581,16 @@ void Walk::Compare(bool isSent) {
 
 // Whether an older copy was used or not: the service has each deposit that the company file takes for sent.
 std::string Walk::NotAtService(const host::ServiceHoldings& held) const {
+    StaffRecords downloaded = m_ofStaff;
+    Merge(downloaded, m_beforeRestore);
     std::set<std::string> known;
-    const auto head = [](const std::string& entry) { return entry.substr(0, entry.find(',', entry.find(',') + 1)); };
-    for (const std::string& entry : EntriesOfService(held, Uploads::Deposits, m_beforeRestore))
-        known.insert(head(entry));
+    const auto head = [this](const std::string& entry) {
+        const std::size_t beforePerson = entry.find(',');
+        return entry.substr(0, m_hasNewIds ? beforePerson : entry.find(',', beforePerson + 1));
+    };
+    for (const std::string& entry : EntriesOfService(held, Uploads::Deposits, downloaded)) known.insert(head(entry));
     std::string missing;
-    for (const std::string& entry : EntriesOfFile(File(), Uploads::Deposits, m_beforeRestore).all)
+    for (const std::string& entry : EntriesOfFile(File(), Uploads::Deposits, downloaded).all)
         if (entry.starts_with("paycheck") && !entry.ends_with(";") && !known.contains(head(entry)))
             missing += entry + "\n";
     return missing;
