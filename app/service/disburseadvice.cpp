@@ -137,12 +137,13 @@ public:
     }
 
 private:
-    // The records are read first, because `visit` may query the account too.
+    // The records are read first, because `visit` may query the account too. A company that has enrolled again sends
+    // the whole year anew, also the earlier withdrawals that the service still has under their old IDs.
     template <class Visit>
     void EachHeld(Kind kind, Visit visit) {
         std::vector<KeptRecord> held;
-        m_account.Each(kind, [&](const KeptRecord& kept) {
-            if (!kept.deleted && !kept.withoutPin) held.push_back(kept);
+        m_account.EachSince(m_account.KnownTo(0), [&](const KeptRecord& kept) {
+            if (kept.kind == kind && !kept.deleted && !kept.withoutPin) held.push_back(kept);
         });
         for (const KeptRecord& kept : held) visit(*ReadKept(kept));
     }

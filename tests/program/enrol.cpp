@@ -262,6 +262,17 @@ TEST_F(Enrol, ACompanyThatHasLeftTheServiceGetsANewKeyAndPaysAgain) {
     EXPECT_THAT(Step({"pay"}, ""), HasSubstr("All is sent"));
 }
 
+// The service still has the withdrawals of the first time, with taxes.
+TEST_F(Enrol, ACompanyThatHasLeftTheServiceCanReturnToTheTaxServiceInTheSameYear) {
+    Step({"send"}, "");
+    Step({"feature", "TFP", "TERMINATED"}, "");
+    Step({"enrol", "direct-deposit"});
+    for (std::int32_t steps = 0; steps < 2; ++steps) Step({"enrol", "tax-service"});
+    Step({"command", "send_payroll_balance_file", "earlySignup=false", "fileThisQtr=true", "initialDate=03/04/2025"},
+         "");
+    EXPECT_THAT(Step({"pay"}, ""), ContainsRegex("Taxes +[1-9].*All is sent"));
+}
+
 TEST_F(Enrol, ANewEnrolmentLearnsOfATaxServiceThatTheProviderHasStarted) {
     Step({"send"}, "");
     Step({"feature", "TFP", "TERMINATED"}, "");
@@ -304,6 +315,7 @@ TEST_F(Enrol, SuchABackupCanPayAfterTheProviderHasStartedTheTaxService) {
         host::Staff(service, "100200301").StartTaxService(today);
     }
     std::filesystem::rename(state + "/backup", state + "/bakery.company");
+    today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
     EXPECT_THAT(Step({"pay"}, "", 1), HasSubstr("payroll that this company file lacked"));
     EXPECT_THAT(Step({"pay"}, ""), HasSubstr("All is sent."));
 }
