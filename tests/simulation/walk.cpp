@@ -80,6 +80,7 @@ void CheckOutcome(const Outcome& outcome) {
     if (!isKnown || outcome.Has("Sanitizer") || outcome.Has("runtime error:"))
         throw Finding("crash", std::to_string(outcome.code) + " " + outcome.text);
     if (outcome.code == usageError) throw Finding("refused as wrong usage", outcome.text);
+    if (outcome.Has("This is a fault of the program")) throw Finding("a fault that the service reports", outcome.text);
     // The update that follows a send of vendor payments can wait.
     if (outcome.code != 0 || outcome.Has("Your vendor payments were sent.")) return;
     // Neither is a failure of this step: vendor payments that wait, and a deposit that a bank has returned.
