@@ -351,6 +351,7 @@ private:
     void Take(OEDataObj& data) {
         const bool paysDeposits = !m_withoutDeposits && !m_account->Lacks(directDepositMode);
         const std::optional<OEPayrollDateTime> taxStart = TakeTaxStart(static_cast<OEPayrollRq&>(data));
+        m_isFirstUpload = taxStart.has_value();
         // The payroll of a first upload has been paid already.
         if (m_signedOn && !m_withoutDeposits && !taxStart)
             m_withdrawals.emplace(*m_account, paysDeposits, PaysTaxes(), std::time(nullptr) + m_service.clockAhead);
@@ -499,11 +500,18 @@ private:
         return held && !held->deleted && !(m_signedOn && held->withoutPin) ? held : Before(record, sent);
     }
 
+    // Whether a first upload brings the paycheck back that the company has downloaded. Its copy has a unique ID of its
+    // own, and is sent like a new paycheck.
+    bool IsSentBack(const KeptRecord& held, const OEDataObj& sent) const {
+        return m_isFirstUpload && held.kind == Kind::Paycheck &&
+               DayOf(*ReadKept(held), OE_ID_HALVPS_DTTX) == DayOf(sent, OE_ID_HALVPS_DTTX);
+    }
+
     // Returns the stored version of the record. If the company has changed its ID, the old ID is removed.
     std::optional<KeptRecord> Before(const KeptRecord& record, const OEDataObj& sent) {
         auto held = m_account->Find(record.kind, record.id);
         if (held && held->deleted) held.reset();
-        if (held && !record.uniqueId.empty() && held->uniqueId != record.uniqueId) {
+        if (held && !record.uniqueId.empty() && held->uniqueId != record.uniqueId && !IsSentBack(*held, sent)) {
             if (!m_signedOn || !held->withoutPin) {
                 throw Refusal(Code::General,
                               Named(record.kind, sent) + " has the ID of a different record at the payroll service.",
@@ -546,6 +554,7 @@ private:
     bool m_restricted = false;                // without a PIN, for an account with direct deposit or the tax service
     bool m_usageData = false; // without a PIN, and not the cloud copies of the sync without direct deposit
     bool m_withoutDeposits = false;
+    bool m_isFirstUpload = false;
 };
 
 namespace {
