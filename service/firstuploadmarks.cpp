@@ -61,7 +61,13 @@ bool IsUnknownToService(const DQEWrapper& row, bool afterUpdate) {
     return afterUpdate && !WendraIDEverAcked(row.GetInt(View), row.GetUnsignedLong(ServiceId));
 }
 
-// For a withdrawal, which the service has made itself and already has.
+// Withdrawals, which the service has made itself, and tax payments from an earlier time with the tax service. Without
+// it, no send would clear their marks.
+bool IsHeldByService(const DQEWrapper& row, bool afterUpdate) {
+    if (row.GetInt(OnService) != 0) return true;
+    return afterUpdate && PSGetTxKind(row.GetInt(View)) != PSTXN_PAYCHECK && !IsUnknownToService(row, afterUpdate);
+}
+
 bool MarkAsSent(std::uint32_t line, TViewType view) {
     return ChangeLine(line, view, [](TargType& stored) {
         stored.SetOnlineState(ONLINE_SENT);
@@ -100,16 +106,16 @@ bool UnmarkHistoryOfFailedUpload(bool afterUpdate) {
     struct Found {
         std::uint32_t line;
         TViewType view;
-        bool isWithdrawal;
+        bool isHeld;
     };
     std::vector<Found> history; // no query may run over data that is being changed
     for (bool row = query.First(); row; row = query.Next()) {
-        const bool isWithdrawal = query.GetInt(OnService) != 0;
-        if (!IsToBePaid(query) && (isWithdrawal || IsUnknownToService(query, afterUpdate)))
-            history.push_back({query.GetUnsignedLong(Line), query.GetInt(View), isWithdrawal});
+        const bool isHeld = IsHeldByService(query, afterUpdate);
+        if (!IsToBePaid(query) && (isHeld || IsUnknownToService(query, afterUpdate)))
+            history.push_back({query.GetUnsignedLong(Line), query.GetInt(View), isHeld});
     }
-    for (const auto& [line, view, isWithdrawal] : history) {
-        if (!(isWithdrawal ? MarkAsSent(line, view) : ClearPayrollServiceTx(line, view, ClearEverSent))) return false;
+    for (const auto& [line, view, isHeld] : history) {
+        if (!(isHeld ? MarkAsSent(line, view) : ClearPayrollServiceTx(line, view, ClearEverSent))) return false;
     }
     if (afterUpdate && TaxServiceIsOff() && !UnmarkPayrollItems()) return false;
     return !reads.Failed() && transaction.Commit();
