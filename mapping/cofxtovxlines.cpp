@@ -95,14 +95,18 @@ std::string TextOf(const char (&field)[Size]) {
     return {field, std::find(field, field + Size, '\0')};
 }
 
-bool ReadDepositAccount(const OEDirectDepositAccount& from, CCalcPayItem& line) {
-    DirDepAcctTag account;
-    if (!OfxDirectDepositAccountToVX(from, account)) return false;
+void SetDepositAccount(const DirDepAcctTag& account, CCalcPayItem& line) {
     line.rate = account.amount;
     line.ddAccountName = TextOf(account.name);
     line.ddRoutingNumber = TextOf(account.routingNumber);
     line.ddAccountNumber = TextOf(account.accountNumber);
     line.ddAccountKind = account.kind;
+}
+
+bool ReadDepositAccount(const OEDirectDepositAccount& from, CCalcPayItem& line) {
+    DirDepAcctTag account;
+    if (!OfxDirectDepositAccountToVX(from, account)) return false;
+    SetDepositAccount(account, line);
     return true;
 }
 
@@ -237,8 +241,26 @@ std::int32_t COFXPayCheckToVXTrans::OfxLocalTaxLineToCalcPayItem(const OETaxLine
 // --- direct deposit
 
 std::int32_t COFXPayCheckToCPaycheck::FillInOfxPayItem() {
-    const std::int32_t result = SetupOfxDirectDeposit();
-    return result < 0 ? result : COFXPayCheckToVXTrans::FillInOfxPayItem();
+    std::int32_t result = SetupOfxDirectDeposit();
+    if (result >= 0) result = COFXPayCheckToVXTrans::FillInOfxPayItem();
+    return result < 0 ? result : AddOmittedDeposit();
+}
+
+// A company whose direct deposit has ended uploads its earlier paychecks without their deposits.
+std::int32_t COFXPayCheckToCPaycheck::AddOmittedDeposit() {
+    const OEPayCheck& from = *m_pOfxPayCheck;
+    if (from.GetVoid() || from.GetNumDirectDepositLine() != 0 || !from.ValidateTag(OE_ID_HALVPS_AMT)) return 0;
+    const BalType omitted = BalSubtract(AmountOf(from), m_pTrans->GetNetAmount());
+    if (!omitted.IsNegative()) return 0;
+    OEDirectDepositLine deposit;
+    deposit.SetAmount(VXBalTypeToOfxPayrollAmount(omitted));
+    LineAdder lines(*m_pTrans, Trans::depositLines);
+    CCalcPayItem* const line = lines.Add([&](auto* to) { return OfxDirectDepositLineToCalcPayItem(&deposit, to); });
+    if (!line) return E_FAIL;
+    lines.InheritClass(*line);
+    const CPayrollEmployee employee(m_pTrans->GetPayee());
+    if (employee.GetNumDirDep() > 0) SetDepositAccount(employee.GetDirDepAcct(0), *line);
+    return 0;
 }
 
 std::int32_t COFXPayCheckToCPaycheck::SetupOfxDirectDeposit() {

@@ -61,6 +61,7 @@ protected:
     std::int32_t LoadVXTrans() override;
     std::int32_t FillInOfxPayItem() override; // direct deposit first
     virtual std::int32_t SetupOfxDirectDeposit();
+    std::int32_t AddOmittedDeposit();
     virtual std::int32_t OfxDirectDepositLineToCalcPayItem(const OEDirectDepositLine* from, CCalcPayItem* line);
 };
 
