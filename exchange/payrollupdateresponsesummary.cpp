@@ -96,5 +96,8 @@ bool CPayrollUpdateResponseSummary::IsUnrecordedVoid(const OEPayCheck& paycheck)
 bool CPayrollUpdateResponseSummary::HasDepositsOnly(const OEPayCheck& paycheck) {
     const std::uint32_t payLines =
         paycheck.GetNumSalaryLine() + paycheck.GetNumHourlyWageLine() + paycheck.GetNumAdjustmentLine();
-    return payLines == 0 && (paycheck.GetNumDirectDepositLine() != 0 || !TaxServiceIsActive());
+    const OEPayrollAmount amount = paycheck.GetAmount();
+    const bool hasNoLineForItsAmount =
+        paycheck.GetNumTaxLine() == 0 && !paycheck.GetVoid() && !amount.IsEmpty() && !amount.IsZero();
+    return payLines == 0 && (paycheck.GetNumDirectDepositLine() != 0 || hasNoLineForItsAmount || !TaxServiceIsActive());
 }

@@ -45,7 +45,8 @@ public:
     static OEPayrollAmount GetPaycheckAmount(const OEPayCheck& paycheck); // including direct deposits
     static bool IsUnrecordedPaycheck(const OEPayCheck& paycheck); // the service has it, the company file does not
     static bool IsUnrecordedVoid(const OEPayCheck& paycheck);     // void at the service, but not in the company file
-    // Without the tax service a company sends only the deposits of its paychecks, which cannot be recreated from them.
+    // Without the tax service a company sends only the deposits of its paychecks, or just the amounts of its checks.
+    // The paychecks cannot be recreated from that.
     // The service still has such paychecks when the tax service has begun.
     static bool HasDepositsOnly(const OEPayCheck& paycheck);
 
