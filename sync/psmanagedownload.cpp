@@ -26,6 +26,7 @@
 #include "service/fsfeatures.h"
 #include "service/hcmhelper.h"
 #include "service/psdates.h"
+#include "service/psids.h"
 #include "service/servicestates.h"
 #include "sync/downloadmanager.h"
 #include "sync/nonddhelper.h"
@@ -165,6 +166,11 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
     if (takesStatuses && !endsTaxService) {
         if (!m_bSendTaxReady && ActivatesTaxService(response) && !MarkAdditionsToUnansweredUpload())
             return Failed(PSStatNotProcessed);
+        // The service may have the payroll items only from uploads without a PIN, as in BeginTaxService.
+        const bool areNumbered = GetPPayrollDynPrefs()->GetLocalNextPayrollItemID() > INITIAL_ID_VALUE;
+        if (areNumbered && BeginsTaxService(response) && !PayrollItemAssignPSIDs(false, /*remarkNumbered=*/true)) {
+            return Failed(PSStatNotProcessed);
+        }
         const PSStatErrCode statuses = UpdateServiceStatuses(response, progress.message);
         if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
     }

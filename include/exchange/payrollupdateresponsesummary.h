@@ -46,8 +46,7 @@ public:
     static bool IsUnrecordedPaycheck(const OEPayCheck& paycheck); // the service has it, the company file does not
     static bool IsUnrecordedVoid(const OEPayCheck& paycheck);     // void at the service, but not in the company file
     // Without the tax service a company sends only the deposits of its paychecks, or just the amounts of its checks.
-    // The paychecks cannot be recreated from that.
-    // The service still has such paychecks when the tax service has begun.
+    // The paychecks cannot be recreated from that. The service still has them when the tax service has begun.
     static bool HasDepositsOnly(const OEPayCheck& paycheck);
 
 private:

@@ -20,6 +20,8 @@ using testing::HasSubstr;
 class Enrol : public ProgramTest {
 public:
     static constexpr char confirm[] = "page\n1\n";
+    const Arguments firstUpload{
+        "command", "send_payroll_balance_file", "earlySignup=false", "fileThisQtr=true", "initialDate=03/04/2025"};
 
     std::string Step(const Arguments& args, const std::string& lines = confirm, std::int32_t code = 0,
                      const std::string& service = "") const {
@@ -268,9 +270,49 @@ TEST_F(Enrol, ACompanyThatHasLeftTheServiceCanReturnToTheTaxServiceInTheSameYear
     Step({"feature", "TFP", "TERMINATED"}, "");
     Step({"enrol", "direct-deposit"});
     for (std::int32_t steps = 0; steps < 2; ++steps) Step({"enrol", "tax-service"});
-    Step({"command", "send_payroll_balance_file", "earlySignup=false", "fileThisQtr=true", "initialDate=03/04/2025"},
-         "");
+    Step(firstUpload, "");
     EXPECT_THAT(Step({"pay"}, ""), ContainsRegex("Taxes +[1-9].*All is sent"));
+}
+
+// Its copy of a paycheck that the provider has entered has a unique ID of its own.
+TEST_F(Enrol, ACompanyCanReturnToTheTaxServiceWithAPaycheckOfTheProvider) {
+    Step({"send"}, "");
+    {
+        LocalService service(state + "/service");
+        host::Staff(service, "100200301").AddPaycheck(today, 1);
+    }
+    Step({"update"}, "");
+    LocalService(state + "/service").SetServices("100200301", {}, LocalService::Status::Terminated);
+    for (std::int32_t steps = 0; steps < 2; ++steps) Step({"enrol", "tax-service"});
+    {
+        LocalService service(state + "/service");
+        service.Misbehave("gateway-down", 1, LocalService::Pass::Data);
+        Step(firstUpload, "", 1, service.Address());
+    }
+    Step({"pay"}, "");
+    EXPECT_THAT(Step({"status"}, ""), ContainsRegex("other transactions +0\n"));
+    Step(firstUpload, "");
+    EXPECT_THAT(Step({"pay"}, ""), ContainsRegex("Taxes +[1-9].*All is sent"));
+}
+
+// After the end of direct deposit, the first upload leaves out the deposits.
+TEST_F(Enrol, ABackupTakesOverPaychecksThatWereUploadedWithoutTheirDeposits) {
+    for (std::int32_t steps = 0; steps < 2; ++steps) Step({"enrol", "direct-deposit", "florist"});
+    Step({"enrol", "tax-service", "florist"});
+    std::filesystem::copy_file(state + "/florist.company", state + "/backup");
+    LocalService(state + "/service").SetServices(NewAccounts().at(0), LocalService::Status::Terminated, {});
+    Step({"enrol", "tax-service", "florist"});
+    Arguments upload = firstUpload;
+    upload.emplace_back("florist");
+    Step(upload, "");
+
+    const char* const deposits = "SELECT date, count(*) FROM line JOIN trans ON trans.rec = trans AND NOT isDraft "
+                                 "WHERE ddAccountNumber <> '' GROUP BY date";
+    std::filesystem::rename(state + "/backup", state + "/florist.company");
+    const Arguments before = Sql(deposits, "florist");
+    Step({"update", "florist"}, "");
+    EXPECT_EQ(Sql(deposits, "florist"), before);
+    EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent"));
 }
 
 TEST_F(Enrol, ANewEnrolmentLearnsOfATaxServiceThatTheProviderHasStarted) {
@@ -338,6 +380,43 @@ TEST_F(Enrol, EachCopyOfACompanyTakesOverATaxServiceThatTheProviderStarts) {
     std::filesystem::rename(newer, file);
     EXPECT_THAT(Step({"pay", "bookshop"}, "", 1), HasSubstr("had payroll that this company file lacked"));
     EXPECT_THAT(Step({"pay", "bookshop"}, ""), paysTaxes);
+}
+
+// Without the tax service, an upload has no lines of a check.
+TEST_F(Enrol, ABackupDoesNotTakeOverChecksOfWhichTheServiceHasOnlyTheAmounts) {
+    Step({"status", "bookshop"}, "");
+    for (const char* service : {"direct-deposit", "direct-deposit", "tax-service"})
+        Step({"enrol", service, "bookshop"});
+    std::filesystem::copy_file(state + "/bookshop.company", state + "/backup");
+    Step({"send", "bookshop"}, "");
+    Step({"pay", "bookshop"}, "");
+    {
+        LocalService service(state + "/service");
+        host::Staff(service, "100200303").StartTaxService(today);
+    }
+    std::filesystem::rename(state + "/backup", state + "/bookshop.company");
+    EXPECT_THAT(Step({"pay", "bookshop"}, "", 1), HasSubstr("had payroll that this company file lacked"));
+    EXPECT_THAT(Step({"pay", "bookshop"}, ""), ContainsRegex("\nTaxes +[1-9].*All is sent"));
+}
+
+// Both copies have uploaded payroll items without a PIN, each under its own IDs and with the amounts of checks.
+TEST_F(Enrol, ACopyPaysTaxesAlthoughAnotherOneHasRenumberedThePayrollItems) {
+    Step({"status", "bookshop"}, "");
+    const std::string file = state + "/bookshop.company", older = state + "/older", enrolled = state + "/enrolled";
+    std::filesystem::copy_file(file, older);
+    Step({"pay", "bookshop"}, "");
+    for (const char* service : {"direct-deposit", "direct-deposit", "tax-service"})
+        Step({"enrol", service, "bookshop"});
+    std::filesystem::rename(file, enrolled);
+    std::filesystem::rename(older, file);
+    today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
+    Step({"pay", "bookshop"}, "");
+    {
+        LocalService service(state + "/service");
+        host::Staff(service, "100200303").StartTaxService(today);
+    }
+    std::filesystem::rename(enrolled, file);
+    EXPECT_THAT(Step({"pay", "bookshop"}, ""), ContainsRegex("\nTaxes +[1-9].*All is sent"));
 }
 
 TEST_F(Enrol, ACompanyKeepsThePlanThatItHas) {
