@@ -395,6 +395,7 @@ TEST_F(Enrol, ABackupDoesNotTakeOverChecksOfWhichTheServiceHasOnlyTheAmounts) {
         host::Staff(service, "100200303").StartTaxService(today);
     }
     std::filesystem::rename(state + "/backup", state + "/bookshop.company");
+    today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
     EXPECT_THAT(Step({"pay", "bookshop"}, "", 1), HasSubstr("had payroll that this company file lacked"));
     EXPECT_THAT(Step({"pay", "bookshop"}, ""), ContainsRegex("\nTaxes +[1-9].*All is sent"));
 }
