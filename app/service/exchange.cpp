@@ -503,8 +503,10 @@ private:
     // Whether a first upload brings the paycheck back that the company has downloaded. Its copy has a unique ID of its
     // own, and is sent like a new paycheck.
     bool IsSentBack(const KeptRecord& held, const OEDataObj& sent) const {
-        return m_isFirstUpload && held.kind == Kind::Paycheck &&
-               DayOf(*ReadKept(held), OE_ID_HALVPS_DTTX) == DayOf(sent, OE_ID_HALVPS_DTTX);
+        if (!m_isFirstUpload || held.kind != Kind::Paycheck) return false;
+        const std::unique_ptr<OEDataObj> paycheck = ReadKept(held);
+        return DayOf(*paycheck, OE_ID_HALVPS_DTTX) == DayOf(sent, OE_ID_HALVPS_DTTX) &&
+               NumberOf(*paycheck, OE_ID_HALVPS_EMPID) == NumberOf(sent, OE_ID_HALVPS_EMPID);
     }
 
     // Returns the stored version of the record. If the company has changed its ID, the old ID is removed.
