@@ -1,5 +1,6 @@
 // Applies the service's response to an update request: statuses, IDs, the download, and last the token. Until the token
 // is stored the service sends the same data again, so a failure at any step loses nothing.
+#include "exchange/payrollupdateresponsesummary.h"
 #include "exchange/performancemonitor.h"
 #include "exchange/pspalvosession.h"
 #include "exchange/psqueue.h"
@@ -183,7 +184,13 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
 
     OEPayrollUpdateData* const data = response.GetPayrollUpdateData();
     const bool downloads = data && ExchangeAppliesDownloads();
+    const bool wouldHidePayroll = m_bSendTaxReady && FileLacksPaychecks(response);
     if (reads.Failed()) return Failed(PSStatNotProcessed);
+    if (wouldHidePayroll) {
+        WarnMsgO({HERE}, text::PaychecksBeforeFirstUpload);
+        RecordStatus(PSKindConfirmation, PSStatSuccessWithText);
+        return PSStatSuccessWithText;
+    }
     const bool applied = !downloads || Download(*data, progress);
     // A repeat can succeed after a lock or a failed read. Other data must not keep the service from ending.
     if (!applied && (!endsTaxService || progress.recordsLocked || reads.Failed())) return PSStatNotProcessed;
@@ -252,6 +259,14 @@ void CPayrollServiceManager::RestrictDownload() {
     if (IsBackground() || !SubscriptionDrivenBehaviors().ShouldRestrictUpdateDuringSync()) return;
     m_bSkipPaycheckMods = m_bSkipCompanyInfo = m_bSkipEmployees = m_bSkipPayrollItems = true;
     if (m_bDisasterRecovery || !ExchangeAppliesDownloads()) m_bSkipPayrollTxs = true;
+}
+
+// Such paychecks are only listed once, and a first upload shows no list. So it stops, and keeps the token: the next
+// update brings them again.
+bool CPayrollServiceManager::FileLacksPaychecks(OEPayrollUpdateRs& response) const {
+    CPayrollUpdateResponseSummary update;
+    update.SetResponse(response.GetPayrollUpdateData(), &response, {.records = m_bSkipPaycheckMods != 0});
+    return update.GetUnrecordedPaycheckCount() != 0;
 }
 
 bool CPayrollServiceManager::Download(OEPayrollUpdateData& data, UpdateProgress& progress) {

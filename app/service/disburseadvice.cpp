@@ -137,12 +137,14 @@ public:
     }
 
 private:
-    // The records are read first, because `visit` may query the account too. A company that has enrolled again sends
-    // the whole year anew, also the earlier withdrawals that the service still has under their old IDs.
+    // A first upload carries the whole year, so what the service had before does not count: earlier withdrawals, or the
+    // payroll of another copy of the company file. The records are read first, because `visit` may query the account.
     template <class Visit>
     void EachHeld(Kind kind, Visit visit) {
+        const auto [mode, changed] = m_account.GetMode(taxServiceMode); // a repetition finds the service active
+        const std::int64_t firstUpload = mode == OEModeActive ? changed : m_account.Token();
         std::vector<KeptRecord> held;
-        m_account.EachSince(m_account.KnownTo(0), [&](const KeptRecord& kept) {
+        m_account.EachSince(std::max(firstUpload - 1, m_account.KnownTo(0)), [&](const KeptRecord& kept) {
             if (kept.kind == kind && !kept.deleted && !kept.withoutPin) held.push_back(kept);
         });
         for (const KeptRecord& kept : held) visit(*ReadKept(kept));

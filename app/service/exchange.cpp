@@ -382,7 +382,8 @@ private:
         if (m_withdrawals) m_withdrawals->Book();
         if (!taxStart) return;
         CheckFirstUploadAdvices(static_cast<OEPayrollRq&>(data), *m_account, judge);
-        m_account->StartTaxService(*taxStart);
+        // A repetition does not move the start.
+        if (m_account->GetMode(taxServiceMode).mode != OEModeActive) m_account->StartTaxService(*taxStart);
         m_account->SetMode(directDepositMode, OEModeActive);
     }
 

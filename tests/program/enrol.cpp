@@ -315,6 +315,24 @@ TEST_F(Enrol, ABackupTakesOverPaychecksThatWereUploadedWithoutTheirDeposits) {
     EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent"));
 }
 
+// The service has only the deposits of that payroll. Their taxes would never be paid.
+TEST_F(Enrol, TheFirstUploadOfABackupWaitsUntilItsMissingPayrollIsKnown) {
+    for (std::int32_t steps = 0; steps < 2; ++steps) Step({"enrol", "direct-deposit", "florist"});
+    for (std::int32_t steps = 0; steps < 2; ++steps) Step({"enrol", "tax-service", "florist"});
+    std::filesystem::copy_file(state + "/florist.company", state + "/backup");
+    Step({"pay", "florist"}, "");
+    std::filesystem::rename(state + "/backup", state + "/florist.company");
+    today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
+    Arguments upload = firstUpload;
+    upload.emplace_back("florist");
+    for (std::int32_t i = 0; i < 2; ++i) // a repetition must not pass
+        EXPECT_THAT(Step(upload, "", 1), HasSubstr("paychecks that your company file lacks"));
+    EXPECT_THAT(Step({"update", "florist"}, ""), HasSubstr("Unrecorded paychecks"));
+    Step(upload, "");
+    EXPECT_THAT(
+        Step({"pay", "florist"}, ""), AllOf(HasSubstr("has paid the period that ends on"), HasSubstr("All is sent.")));
+}
+
 TEST_F(Enrol, ANewEnrolmentLearnsOfATaxServiceThatTheProviderHasStarted) {
     Step({"send"}, "");
     Step({"feature", "TFP", "TERMINATED"}, "");
