@@ -414,6 +414,26 @@ TEST_F(Payroll, ABackupFromBeforeTheEndOfTheTaxServicePaysNoPeriodAgain) {
     Expect({"pay"}, 0, "has paid the period that ends on 04/03/2025");
 }
 
+// With uploads to the cloud, a void that no send has to carry is not marked.
+TEST_F(Payroll, AVoidInABackupReachesTheServiceIfThatHasThePaycheck) {
+    for (const bool hasCloud : {false, true}) {
+        Expect({"reset"}, 0);
+        Expect({"status"}, 0);
+        Copy("bakery.company", "backup");
+        Expect({"send"}, 0);
+        const std::int64_t withdrawn = Withdrawn();
+        Copy("backup", "bakery.company");
+        if (hasCloud) Expect({"account"}, 0);
+        const Arguments checks = Sql("SELECT rec FROM trans WHERE view = 20 AND onlineState = 1 AND rec NOT IN "
+                                     "(SELECT trans FROM line WHERE ddAccountNumber <> '')");
+        Pipe({"void", checks.at(0)}, "form 30807\npress OK\n");
+        Expect({"update"}, 0);
+        Expect({"send"}, 0, "All is sent.");
+        EXPECT_EQ(std::ranges::count(Held().paychecks, true, &host::ServiceHoldings::Entry::voided), 1);
+        EXPECT_LT(Withdrawn(), withdrawn);
+    }
+}
+
 // The service knows the payroll items under other IDs by then.
 TEST_F(Payroll, ABackupFromBeforeTheTaxServiceEndedAndBeganAgainCanVoidAPaycheck) {
     Expect({"send"}, 0);
