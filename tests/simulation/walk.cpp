@@ -196,6 +196,7 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     m_servicesChanged |= enrols;
     m_mayPayTwice |= enrols && m_lacksPayroll;
     m_hasNewIds |= enrols && m_restored;
+    m_mayPayTwice |= m_keepsPaidPeriods && outcome.Has("They are recreated for");
     m_keepsPaidPeriods |= outcome.Has("./run delete removes paychecks for a period");
     if (outcome.Has("The payroll service is not told of this")) m_untold.push_back(" " + step.at(1) + "-");
     if (outcome.Has("The voids of these direct deposits were waiting and will not be sent"))
