@@ -447,6 +447,8 @@ private:
                 kept.uniqueId = before->uniqueId;
                 DropValues(record, {OE_ID_HALVPS_VXUNIQUEID});
             }
+            // A void that the company's year lacks was made in another copy of the company file.
+            if (m_isFirstUpload) DropValues(*held, {OE_ID_HALVPS_VOID});
             if (kind == Kind::Paycheck && IsJudged() && judge.IsWholeWithoutDeposits(record)) DropLists(*held);
             KeepRest(kind, record, *held, m_usageData);
         }

@@ -333,6 +333,28 @@ TEST_F(Enrol, TheFirstUploadOfABackupWaitsUntilItsMissingPayrollIsKnown) {
         Step({"pay", "florist"}, ""), AllOf(HasSubstr("has paid the period that ends on"), HasSubstr("All is sent.")));
 }
 
+// The service has only that void.
+TEST_F(Enrol, TheFirstUploadOfABackupBringsBackAPaycheckThatAnotherCopyHasVoided) {
+    today = "2025-04-21";
+    for (std::int32_t steps = 0; steps < 2; ++steps) Step(directDeposit);
+    std::filesystem::copy_file(state + "/florist.company", state + "/backup");
+    Step({"pay", "florist"}, "");
+    const std::string oldDeposit =
+        Sql("SELECT max(trans) FROM line JOIN trans ON trans.rec = trans WHERE ddAccountNumber <> '' AND NOT isDraft "
+            "AND onlineState = 0",
+            "florist")
+            .at(0);
+    Step({"void", oldDeposit, "florist"}, "form 30807\npress OK\n");
+    Step({"send", "florist"}, "");
+    std::filesystem::rename(state + "/backup", state + "/florist.company");
+    Step({"update", "florist"}, "");
+    for (std::int32_t steps = 0; steps < 2; ++steps) Step({"enrol", "tax-service", "florist"});
+    Step({"command", "send_payroll_balance_file", "earlySignup=false", "fileThisQtr=true", "initialDate=04/21/2025",
+          "florist"},
+         "");
+    EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
+}
+
 TEST_F(Enrol, ANewEnrolmentLearnsOfATaxServiceThatTheProviderHasStarted) {
     Step({"send"}, "");
     Step({"feature", "TFP", "TERMINATED"}, "");
