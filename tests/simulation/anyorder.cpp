@@ -32,6 +32,8 @@ protected:
             moves.push_back({names[random() % names.size()], random()});
             if (i % movesPerCheck == 0) moves.push_back({check});
         }
+        moves.push_back({endOfDeposits});
+        moves.push_back({check});
         return moves;
     }
 

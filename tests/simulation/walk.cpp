@@ -105,6 +105,7 @@ std::span<const Walk::Kind> Walk::Kinds() {
         {"delete", 2, [](Walk& walk) { walk.VoidOrDelete("delete", "1"); }},
         {"enrol", 2, [](Walk& walk) { walk.Enrol(); }},
         {"feature", 3, [](Walk& walk) { walk.ChangeFeature(); }},
+        {endOfDeposits, 0, [](Walk& walk) { walk.EndDeposits(); }},
         {"first upload", 1, [](Walk& walk) { walk.SendBalance(); }},
         {"pay-vendors", 3, [](Walk& walk) { walk.Do({"pay-vendors"}); }, "bakery"},
         {"pay-taxes", 4, [](Walk& walk) { walk.Do({"pay-taxes"}); }, "bookshop"},
@@ -139,6 +140,7 @@ Walk::Walk(const std::string& company, std::uint64_t seed) : m_company(company),
         Do({"enrol", "direct-deposit"});
         Do({"enrol", "direct-deposit"});
     }
+    if (IsWhole() && Pick(2)) Do({"account"}); // voids are then sent whole
 }
 
 void Walk::Play(const Move& move) {
@@ -198,17 +200,24 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     m_hasNewIds |= enrols && m_restored;
     m_mayPayTwice |= m_keepsPaidPeriods && outcome.Has("They are recreated for");
     m_keepsPaidPeriods |= outcome.Has("./run delete removes paychecks for a period");
-    if (outcome.Has("The payroll service is not told of this")) m_untold.push_back(" " + step.at(1) + "-");
+    if (outcome.Has("The payroll service is not told of this")) NoteUntold("rec = " + step.at(1));
     if (outcome.Has("The voids of these direct deposits were waiting and will not be sent"))
-        for (const std::string& number : m_clerk.Sql(
-                 "SELECT rec FROM trans WHERE isVoid AND onlineState = " + std::to_string(ONLINE_TO_SEND), m_company))
-            m_untold.push_back(" " + number + "-");
+        NoteUntold("isVoid AND onlineState = " + std::to_string(ONLINE_TO_SEND));
     if (outcome.Has("The exchange with the payroll service is complete.")) m_lacksPayroll = false;
     if (name != "command" || outcome.code != 0) return;
     m_servicesChanged = true;
     WithService([&](const LocalService& service) {
         m_deposits.TakeFirstUpload(service.Holdings(UserId()), m_notPaidByService);
     });
+}
+
+// If the service gets such a void after all, with a first upload, it gives no money back.
+void Walk::NoteUntold(const std::string& condition) {
+    for (const std::string& id :
+         m_clerk.Sql("SELECT rec || '-' || timeStamp FROM trans WHERE " + condition, m_company)) {
+        m_untold.push_back(" " + id);
+        m_notPaidByService.settled.insert(id);
+    }
 }
 
 void Walk::CheckThatNothingWaits() {
@@ -259,6 +268,22 @@ void Walk::VoidOrDelete(const char* step, const std::string& condition) {
             std::to_string(newest),
         m_company);
     if (!all.empty()) Do({step, OneOf(all)});
+}
+
+// Returns the next IDs that `status` shows, or "" if the tax service is not active.
+std::string Walk::IdsOfTaxService() const {
+    const std::string status = m_clerk.Run({"status", m_company}).text;
+    static const std::regex active("TFP +ACTIVE[^]*(Next identifiers[^]*?\n\n)");
+    std::smatch found;
+    return std::regex_search(status, found, active) ? found[1].str() : "";
+}
+
+// The tax service goes on with the same IDs.
+void Walk::EndDeposits() {
+    const std::string before = IdsOfTaxService();
+    m_servicesChanged = true;
+    Do({"feature", "DD", "NO"});
+    if (IdsOfTaxService() != before) throw Finding("the next IDs have changed", before);
 }
 
 void Walk::ChangeFeature() {
@@ -324,7 +349,22 @@ void Walk::Observe() {
     WithService([&](const LocalService& service) {
         const host::ServiceHoldings held = service.Holdings(id);
         m_deposits.Observe(held, m_notPaidByService, m_day);
+        CheckVoids(held);
     });
+}
+
+// Of a void paycheck that it had whole, the service keeps either all lines or none.
+void Walk::CheckVoids(const host::ServiceHoldings& held) {
+    for (const auto& paycheck : held.paychecks) {
+        const auto hasLine = [&](bool deposit) {
+            return std::ranges::any_of(paycheck.lines, [deposit](const auto& line) {
+                return line.cents != 0 && (line.kind == "DIRDEPLINE") == deposit;
+            });
+        };
+        if (hasLine(false)) m_whole.insert(paycheck.uniqueId);
+        else if (paycheck.voided && hasLine(true) && m_whole.contains(paycheck.uniqueId))
+            throw Finding("deposits of a void paycheck", std::to_string(paycheck.id));
+    }
 }
 
 // The step reaches a service that takes its request, but whose response is lost.

@@ -22,6 +22,8 @@ struct Move {
     std::uint64_t seed = 0;
 };
 
+inline constexpr char endOfDeposits[] = "deposits end"; // a move that Names() leaves out
+
 // What must not happen.
 class Finding : public std::runtime_error {
 public:
@@ -69,6 +71,7 @@ private:
     Outcome Do(Arguments step, const std::string& service = "");
     void Note(const std::string& command); // for Commands()
     void NoteConsequences(const Arguments& step, const Outcome& outcome);
+    void NoteUntold(const std::string& condition);
     void CheckThatNothingWaits();
     // Follows the commands that the message names. Returns false if there are none.
     bool FollowAdvice(const std::string& message);
@@ -84,6 +87,8 @@ private:
     void SignUp();
     void VoidOrDelete(const char* step, const std::string& condition);
     void Enrol();
+    std::string IdsOfTaxService() const;
+    void EndDeposits();
     void ChangeFeature();
     void SendBalance();
     void FileForm();
@@ -98,6 +103,7 @@ private:
     void WithService(const std::function<void(host::LocalService&)>& use);
     void AsProvider(const std::function<std::string(host::LocalService&)>& act);
     void Observe();
+    void CheckVoids(const host::ServiceHoldings& held);
     std::string UserId() const; // "" until the service has an account of the company
     std::string File() const { return m_clerk.state + "/" + m_company + ".company"; }
     void SetDay(DateType32 day);
@@ -116,7 +122,8 @@ private:
     bool m_keepsPaidPeriods = false;   // was told to delete unsent paychecks of paid periods, and has not
     bool m_uploadsToCloud = false;     // which leave out what was void before a send
     bool m_servicesChanged = false;    // so the service has only a part of the payroll
-    std::vector<std::string> m_untold; // how the unique IDs of voids begin that the service never gets
+    std::vector<std::string> m_untold; // the unique IDs of voids that the service is not told of
+    std::set<std::string> m_whole;     // the unique IDs of the paychecks that the service had with their pay
     StaffRecords m_ofStaff;
     StaffRecords m_notPaidByService; // those of the staff, and what the first upload of a year adds
     StaffRecords m_beforeRestore;    // these can come back with other unique IDs
