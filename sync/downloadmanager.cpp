@@ -147,18 +147,6 @@ bool WaitingEditWins(const TargType& own, const OEPayCheckMod& change) {
     return own.GetOnlineState() == ONLINE_TO_SEND && (!change.GetVoid() || SourceTargIsVoid(own));
 }
 
-// A void is not marked if no send has taken the paycheck, but another copy of this file may have sent it.
-bool MarkUnknownVoid(TargType& own, const OEPayCheckMod& change) {
-    const bool isUnknown = SourceTargIsVoid(own) && !change.GetVoid() && own.GetPayrollEverSent() == NeverSent &&
-                           own.GetOnlineState() == ONLINE_NOT_TO_SEND && HasSameListID(own, change);
-    if (!isUnknown) return true;
-    own.SetOnlineState(ONLINE_TO_SEND);
-    return ChangeLine(own.GetRecNum(), own.GetView(), [](TargType& line) {
-        line.SetOnlineState(ONLINE_TO_SEND);
-        return true;
-    });
-}
-
 // A change would put the amounts back into the void transaction and mark it as sent.
 bool VoidWaits(std::uint32_t trans) {
     TargType own;
@@ -528,7 +516,6 @@ bool CDownloadManager::UpdatePaycheck(const OEPayCheckMod& change, bool& recreat
         Log::Trace("PS_INFO: Skipping the paycheck with id = %u, of which the service has only the deposits.\n", id);
         return true;
     }
-    if (line != 0 && known && !MarkUnknownVoid(stored, change)) return false;
     const bool deleted = line == 0 && m_deletedHere.paychecks.contains(id);
     if (!deleted && !depositsOnly && known && IsOlderThanSent(stored, change)) {
         Log::Trace("PS_INFO: Replacing the paycheck with id = %u by the one that was sent.\n", id);

@@ -132,7 +132,7 @@ private:
     static void SyncGuidelineStatus(const OEGuidelineStatus* status);
     static PSStatErrCode UpdateGuidelineStatus(const OEGuidelineStatus* status);
     void RestrictDownload();
-    bool FileLacksPaychecks(OEPayrollUpdateRs& response) const;
+    bool FileLacksPayroll(OEPayrollUpdateRs& response) const;
     PSStatErrCode Renumber(Renumbering& renumbering, const NextIds& next, const NextIds& stored);
     bool Download(OEPayrollUpdateData& data, UpdateProgress& progress);
     bool StoreTokenAndSettlePaychecks(const OEPayrollUpdateRs& response);

@@ -184,10 +184,10 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
 
     OEPayrollUpdateData* const data = response.GetPayrollUpdateData();
     const bool downloads = data && ExchangeAppliesDownloads();
-    const bool wouldHidePayroll = m_bSendTaxReady && FileLacksPaychecks(response);
+    const bool wouldHidePayroll = m_bSendTaxReady && FileLacksPayroll(response);
     if (reads.Failed()) return Failed(PSStatNotProcessed);
     if (wouldHidePayroll) {
-        WarnMsgO({HERE}, text::PaychecksBeforeFirstUpload);
+        WarnMsgO({HERE}, text::PayrollBeforeFirstUpload);
         RecordStatus(PSKindConfirmation, PSStatSuccessWithText);
         return PSStatSuccessWithText;
     }
@@ -261,12 +261,13 @@ void CPayrollServiceManager::RestrictDownload() {
     if (m_bDisasterRecovery || !ExchangeAppliesDownloads()) m_bSkipPayrollTxs = true;
 }
 
-// Such paychecks are only listed once, and a first upload shows no list. So it stops, and keeps the token: the next
-// update brings them again.
-bool CPayrollServiceManager::FileLacksPaychecks(OEPayrollUpdateRs& response) const {
+// Such paychecks and voids are only listed once, and a first upload shows no list. So it stops, and keeps the token:
+// the next update brings them again.
+bool CPayrollServiceManager::FileLacksPayroll(OEPayrollUpdateRs& response) const {
+    const bool takesNoPaychecks = m_bSkipPaycheckMods != 0;
     CPayrollUpdateResponseSummary update;
-    update.SetResponse(response.GetPayrollUpdateData(), &response, {.records = m_bSkipPaycheckMods != 0});
-    return update.GetUnrecordedPaycheckCount() != 0;
+    update.SetResponse(response.GetPayrollUpdateData(), &response, {.records = takesNoPaychecks});
+    return update.GetUnrecordedPaycheckCount() != 0 || (takesNoPaychecks && update.GetUnrecordedVoidCount() != 0);
 }
 
 bool CPayrollServiceManager::Download(OEPayrollUpdateData& data, UpdateProgress& progress) {

@@ -200,6 +200,15 @@ PSStatErrCode Renumbering::RenumberNewPendingVXPayrollTxs(bool paychecks, bool n
                      : RenumberTransactions<OEPayrollTxMod>(nextIdRose);
 }
 
+// The void of a paycheck that was never sent does not wait, but another copy of this file may have sent the paycheck.
+bool SendVoidOfWithheld(const TargType& own, const OEPayCheckMod& atService) {
+    if (own.GetOnlineState() == ONLINE_TO_SEND || !own.Head().isVoid || atService.GetVoid()) return true;
+    return ChangeLine(own.GetRecNum(), own.GetView(), [](TargType& stored) {
+        stored.SetOnlineState(ONLINE_TO_SEND);
+        return true;
+    });
+}
+
 template <class Mod>
 PSStatErrCode Renumbering::RenumberTransactions(bool nextIdRose) {
     constexpr bool paychecks = std::is_same_v<Mod, OEPayCheckMod>;
@@ -216,6 +225,9 @@ PSStatErrCode Renumbering::RenumberTransactions(bool nextIdRose) {
         if (same) {
             Log::Trace("Found duplicate transaction by listID on the server [Date: %s, ListID: %s]",
                        DateToString(own.GetDate(), FourDigitYear), same->GetVXUniqueID().GetText());
+        }
+        if constexpr (paychecks) {
+            if (same && !SendVoidOfWithheld(own, *same)) return PSStatFileNotChanged;
         }
         const bool isOvertaken = nextIdRose && own.GetOnlineState() == ONLINE_TO_SEND && !WendraTargEverSent(&own);
         const bool keepsID = same ? ServiceIDOf(*same) == own.GetPayrollServiceID() : !idIsTaken && !isOvertaken;

@@ -383,7 +383,8 @@ private:
         if (!taxStart) return;
         CheckFirstUploadAdvices(static_cast<OEPayrollRq&>(data), *m_account, judge);
         // A repetition does not move the start.
-        if (m_account->GetMode(taxServiceMode).mode != OEModeActive) m_account->StartTaxService(*taxStart);
+        if (m_account->GetMode(taxServiceMode).mode != OEModeActive || m_account->TaxServiceStart().IsEmpty())
+            m_account->StartTaxService(*taxStart);
         m_account->SetMode(directDepositMode, OEModeActive);
     }
 

@@ -117,7 +117,7 @@ std::optional<std::int64_t> Judge::PayBeforeDeposits(const OEDataObj& paycheck) 
 
 bool Judge::IsWholeWithoutDeposits(const OEDataObj& paycheck) {
     const auto net = CentsOf(paycheck, OE_ID_HALVPS_AMT);
-    return net.value_or(0) != 0 && PayBeforeDeposits(paycheck) == net;
+    return net && ValueOf(paycheck, OE_ID_HALVPS_VOID) != "Y" && PayBeforeDeposits(paycheck) == net;
 }
 
 // Wages, deductions, employee-paid taxes and deposits make the net pay.

@@ -326,7 +326,7 @@ TEST_F(Enrol, TheFirstUploadOfABackupWaitsUntilItsMissingPayrollIsKnown) {
     Arguments upload = firstUpload;
     upload.emplace_back("florist");
     for (std::int32_t i = 0; i < 2; ++i) // a repetition must not pass
-        EXPECT_THAT(Step(upload, "", 1), HasSubstr("paychecks that your company file lacks"));
+        EXPECT_THAT(Step(upload, "", 1), HasSubstr("that your company file lacks"));
     EXPECT_THAT(Step({"update", "florist"}, ""), HasSubstr("Unrecorded paychecks"));
     Step(upload, "");
     EXPECT_THAT(

@@ -434,6 +434,28 @@ TEST_F(Payroll, AVoidInABackupReachesTheServiceIfThatHasThePaycheck) {
     }
 }
 
+// Without the tax service, an update changes no paycheck of the company.
+TEST_F(Payroll, AVoidInABackupStopsADepositThatAnotherCopyHasSent) {
+    for (std::int32_t page = 0; page < 2; ++page) Pipe({"enrol", "direct-deposit", "florist"}, "page\n1\n");
+    for (const char* const step : {"pay", "account", "send"}) Expect({step, "florist"}, 0);
+    {
+        LocalService service(state + "/service");
+        service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));
+        service.Misbehave("gateway-down", 1, LocalService::Pass::Data);
+        EXPECT_EQ(Run({"pay", "florist"}, service.Address()).code, 1);
+    }
+    Expect({"update", "florist"}, 0); // shows that the service has not got it
+    Copy("florist.company", "backup");
+    Expect({"send", "florist"}, 0);
+    Copy("backup", "florist.company");
+    const Arguments deposits = Sql("SELECT max(trans) FROM line WHERE ddAccountNumber <> ''", "florist");
+    const Outcome voided = Pipe({"void", deposits.at(0), "florist"}, "form 30807\npress OK\n");
+    EXPECT_EQ(voided.code, 0) << voided.text;
+    Expect({"update", "florist"}, 0);
+    const Outcome sent = Run({"send", "florist"});
+    EXPECT_THAT(sent.text, testing::ContainsRegex("Direct Deposit +-1383.40")) << sent.text;
+}
+
 // The service knows the payroll items under other IDs by then.
 TEST_F(Payroll, ABackupFromBeforeTheTaxServiceEndedAndBeganAgainCanVoidAPaycheck) {
     Expect({"send"}, 0);

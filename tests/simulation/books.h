@@ -26,8 +26,9 @@ struct Books {
 struct StaffRecords {
     std::set<std::int64_t> paychecks;
     std::set<std::int64_t> transactions;
-    std::set<std::string>
-        settled; // the unique IDs of the paychecks that they have voided, or whose deposit they returned
+    // The unique IDs of the paychecks that they have voided, whose deposit they returned, or whose void the service is
+    // not told of.
+    std::set<std::string> settled;
     std::set<std::int64_t> undated; // paychecks whose dates are not compared
     std::string firstPayday;        // earlier paychecks are not compared, since the service learns of no change
 };

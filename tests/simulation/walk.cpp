@@ -81,8 +81,11 @@ void CheckOutcome(const Outcome& outcome) {
         throw Finding("crash", std::to_string(outcome.code) + " " + outcome.text);
     if (outcome.code == usageError) throw Finding("refused as wrong usage", outcome.text);
     if (outcome.Has("This is a fault of the program")) throw Finding("a fault that the service reports", outcome.text);
-    // The update that follows a send of vendor payments can wait.
-    if (outcome.code != 0 || outcome.Has("Your vendor payments were sent.")) return;
+    // The update that follows a send of vendor payments or their voids can wait.
+    if (outcome.code != 0 || outcome.Has("Your vendor payments were sent.") ||
+        outcome.Has("The payroll service was told of the vendor payments that you voided.")) {
+        return;
+    }
     // Neither is a failure of this step: vendor payments that wait, and a deposit that a bank has returned.
     static const std::regex failure("[^\n]*(could not (?!be paid)|cannot be (?!sent while)|failed|refused)[^\n]*");
     if (std::smatch line; std::regex_search(outcome.text, line, failure))
