@@ -255,11 +255,11 @@ std::int64_t Account::Rise() {
 }
 
 std::optional<KeptRecord> Account::Find(Kind kind, std::int64_t id) {
-    Query::Rows rows(Query::Of(*this, "SELECT uniqueId, text, deleted, withoutPin.id IS NOT NULL FROM record "
+    Query::Rows rows(Query::Of(*this, "SELECT uniqueId, text, deleted, withoutPin.id IS NOT NULL, changed FROM record "
                                       "LEFT JOIN withoutPin USING (kind, id) WHERE kind = ? AND id = ?"),
                      static_cast<std::int64_t>(kind), id);
     if (!rows.Next()) return {};
-    return KeptRecord{kind, id, rows.Text(0), rows.Text(1), rows.Int(2) != 0, rows.Int(3) != 0};
+    return KeptRecord{kind, id, rows.Text(0), rows.Text(1), rows.Int(2) != 0, rows.Int(3) != 0, rows.Int(4)};
 }
 
 std::optional<std::int64_t> Account::FindUnique(Kind kind, std::string_view uniqueId) {

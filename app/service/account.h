@@ -31,7 +31,8 @@ struct KeptRecord {
     std::string uniqueId;
     std::string text;
     bool deleted = false;
-    bool withoutPin = false; // only requests without a PIN have written it
+    bool withoutPin = false;  // only requests without a PIN have written it
+    std::int64_t changed = 0; // the token of its last change; only Find sets it
 };
 
 struct DamagedAccount : std::runtime_error {

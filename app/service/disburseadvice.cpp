@@ -206,15 +206,16 @@ private:
         return !start.IsEmpty() && StringToDate(DayOf(paycheck, OE_ID_HALVPS_DTTX)).GetFullYear() < start.GetFullYear();
     }
 
-    // Returns nothing if the run repeats a void, because the company may or may not advise that void again, or if the
-    // service has not withdrawn the paycheck's taxes, because the company advises no void from before the tax service.
+    // Returns nothing if the company may or may not advise the void: the run repeats it, the service has not withdrawn
+    // the paycheck's taxes, or the paycheck and perhaps its void are from before the tax service began, or began again.
     std::optional<Taxes> VoidedBy(const OEPayrollRun& run) {
+        const std::int64_t start = m_account.GetMode(taxServiceMode).changed;
         Taxes taxes;
         for (std::uint32_t i = 0; i < run.GetNumPayCheckMod(); ++i) {
             const OEDataObj& changed = *run.GetPayCheckMod(i);
             if (!IsVoid(changed)) continue;
             const auto held = Held(changed);
-            if (!held || !m_account.WereTaxesWithdrawn(held->uniqueId)) return std::nullopt;
+            if (!held || held->changed < start || !m_account.WereTaxesWithdrawn(held->uniqueId)) return std::nullopt;
             const std::unique_ptr<OEDataObj> before = ReadKept(*held);
             if (IsVoid(*before) || IsBeforeTaxService(*before)) return std::nullopt;
             Add(taxes, TaxesOf(*before, OE_ID_HALVPS_TAXLINE));

@@ -290,6 +290,23 @@ TEST_F(Payroll, AVoidIsAcceptedAfterAReturnToTheTaxServiceWithNewIds) {
     Expect({"pay"}, 0, "All is sent.");
 }
 
+// The company advises no taxes for a void from before the start.
+TEST_F(Payroll, TheVoidOfACheckThatIsInTheCloudIsAcceptedAfterAReturnToTheTaxService) {
+    Expect({"send"}, 0);
+    Expect({"feature", "TFP", "TERMINATED"}, 0);
+    EXPECT_EQ(Pipe({"enrol", "direct-deposit"}, "page\n1\n").code, 0);
+    Expect({"account"}, 0);
+    Expect({"send"}, 0);
+    const Arguments check = Sql("SELECT max(rec) FROM trans WHERE view = 20 AND onlineState = 2");
+    const Outcome voided = Pipe({"void", check.at(0)}, "form 32510\ntick 29747\npress OK\n");
+    EXPECT_EQ(voided.code, 0) << voided.text;
+    {
+        LocalService service(state + "/service");
+        host::Staff(service, bakeryId).StartTaxService(today);
+    }
+    Expect({"pay"}, 0, "All is sent.");
+}
+
 // Earlier versions stored the provider's status after the end of the tax service.
 TEST_F(Payroll, ACompanyWithDirectDepositButNoPlanIsToldToEnrolAgain) {
     Expect({"send"}, 0);
