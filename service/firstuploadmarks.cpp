@@ -75,26 +75,6 @@ bool MarkAsSent(std::uint32_t line, TViewType view) {
     });
 }
 
-// With direct deposit alone no upload takes payroll items. They lose their IDs too, since the provider's start of the
-// tax service marks only items without one.
-bool UnmarkPayrollItems() {
-    std::vector<std::int32_t> waiting;
-    EdListViewIter all(GetPayItemListPtr(), AllRecordsView, ShowInactive);
-    CCPayItem item;
-    for (all.First(item); item.IsValid(); all.Next(item)) {
-        if (item.GetToSend() && WendraPayrollItemIsNew(item)) waiting.push_back(item.GetRecNum());
-    }
-    return std::ranges::all_of(waiting, [](std::int32_t record) {
-        CCPayItem one(record);
-        const auto unmark = [&] {
-            one.SetPayrollServiceID(0);
-            one.SetToSend(0);
-            return true;
-        };
-        return ChangeRecord(one, unmark) == RecordChange::Done;
-    });
-}
-
 } // namespace
 
 bool UnmarkHistoryOfFailedUpload(bool afterUpdate) {
@@ -117,8 +97,29 @@ bool UnmarkHistoryOfFailedUpload(bool afterUpdate) {
     for (const auto& [line, view, isHeld] : history) {
         if (!(isHeld ? MarkAsSent(line, view) : ClearPayrollServiceTx(line, view, ClearEverSent))) return false;
     }
-    if (afterUpdate && TaxServiceIsOff() && !UnmarkPayrollItems()) return false;
     return !reads.Failed() && transaction.Commit();
+}
+
+bool UnmarkUnusedPayrollItems() {
+    const ReadWatch reads;
+    const bool isUploaded =
+        !TaxServiceIsOff() || EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();
+    if (isUploaded) return !reads.Failed();
+    std::vector<std::int32_t> waiting;
+    EdListViewIter all(GetPayItemListPtr(), AllRecordsView, ShowInactive);
+    CCPayItem item;
+    for (all.First(item); item.IsValid(); all.Next(item)) {
+        if (item.GetToSend() && WendraPayrollItemIsNew(item)) waiting.push_back(item.GetRecNum());
+    }
+    const auto unmark = [](std::int32_t record) {
+        CCPayItem one(record);
+        return ChangeRecord(one, [&] {
+                   one.SetPayrollServiceID(0);
+                   one.SetToSend(0);
+                   return true;
+               }) == RecordChange::Done;
+    };
+    return !reads.Failed() && std::ranges::all_of(waiting, unmark);
 }
 
 bool HandChecksToTaxService(DateType32 start) {

@@ -9,6 +9,11 @@
 // only `afterUpdate`. The caller holds the payroll lock.
 bool UnmarkHistoryOfFailedUpload(bool afterUpdate);
 
+// With direct deposit alone no upload takes payroll items, but an application for the tax service that has ended may
+// have marked them. They lose their IDs too, since the provider's start of the tax service marks only items without
+// one.
+bool UnmarkUnusedPayrollItems();
+
 // Marks what was entered after a first upload whose response was lost, as a repetition of that upload would. Call it
 // before the activation from an update is stored: until then, edits are not marked for the tax service.
 bool MarkAdditionsToUnansweredUpload();

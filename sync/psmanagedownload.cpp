@@ -145,7 +145,8 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
     if (!applied) return result;
     const bool sendsDeposits = DepositUploadFollows(*m_pQueue);
     // The update may have shown that an unanswered first upload never arrived.
-    if (sendsDeposits && !UnmarkHistoryOfFailedUpload(/*afterUpdate=*/true)) return Failed(PSStatNotProcessed);
+    if (sendsDeposits && !(UnmarkHistoryOfFailedUpload(/*afterUpdate=*/true) && UnmarkUnusedPayrollItems()))
+        return Failed(PSStatNotProcessed);
     const bool lacksTaxes = sendsDeposits && TaxServiceIsActive();
     if (lacksTaxes) WarnMsgO({HERE}, text::TaxServiceBeganDuringSend);
     // A first upload carries the earlier paychecks.

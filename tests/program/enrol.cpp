@@ -315,6 +315,19 @@ TEST_F(Enrol, ABackupTakesOverPaychecksThatWereUploadedWithoutTheirDeposits) {
     EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent"));
 }
 
+// An update without direct deposit marks them for the first upload.
+TEST_F(Enrol, NoPayrollItemWaitsOnceTheApplicationForTheTaxServiceHasEnded) {
+    for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service", "tax-service"})
+        Step({"enrol", service, "florist"});
+    Step({"feature", "DD", "TERMINATED", "florist"}, "");
+    Step({"update", "florist"}, "");
+    EXPECT_THAT(Status(), ContainsRegex("Marked to send\n.*\n  payroll items +26\n"));
+    Step({"feature", "DD", "ACTIVE", "florist"}, "");
+    LocalService(state + "/service").SetServices(NewAccounts().at(0), {}, LocalService::Status::Terminated);
+    Step({"pay", "florist"}, "");
+    EXPECT_THAT(Status(), ContainsRegex("Marked to send\n.*\n  payroll items +0\n"));
+}
+
 // The service has only the deposits of that payroll. Their taxes would never be paid.
 TEST_F(Enrol, TheFirstUploadOfABackupWaitsUntilItsMissingPayrollIsKnown) {
     for (std::int32_t steps = 0; steps < 2; ++steps) Step({"enrol", "direct-deposit", "florist"});
