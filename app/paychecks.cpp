@@ -4,6 +4,7 @@
 #include "app/host/host.h"
 #include "app/host/paycheckquery.h"
 #include "app/host/vendorpayments.h"
+#include "app/host/waitingpayroll.h"
 #include "app/payvendors.h"
 #include "app/state.h"
 #include "foundation/deletedlogs.h"
@@ -13,6 +14,7 @@
 #include "host/postings/paycheck.h"
 #include "host/storehost/failedreads.h"
 #include "service/psdates.h"
+#include "service/validate.h"
 
 #include <charconv>
 #include <cstdio>
@@ -117,6 +119,10 @@ int EditPaycheck(const Arguments& arguments, const Edit& edit) {
     if (waits || deletionWaits) std::cout << "./run send " << company << " tells the payroll service.\n";
     else if (wasSent)
         std::cout << "The payroll service is not told of this: it keeps the paycheck as it was uploaded.\n";
+    else if (HasPSUserID() && !host::CanSend()) // a company that has left its service no longer knows what it has sent
+        std::cout
+            << "The payroll service is not told of this: if it had the paycheck before the company left, it keeps "
+               "it and pays its deposit. Ask the service to stop that.\n";
     return 0;
 }
 

@@ -25,6 +25,7 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <iostream>
 
 namespace {
@@ -130,6 +131,12 @@ Result Send(Next next) {
     const bool allSent = result.sent && !ExistPaychecksToSend();
     if (reads.Failed()) throw ReadFailure("What waits to be sent");
     if (result.sent) PrintVoidedTooLate(voidedTooLate);
+    const auto isPaidAgain = [](const host::UnpaidDeposit& deposit) { return host::IsPaidAgain(deposit.date); };
+    if (allSent && next == Next::NewPayroll && std::ranges::any_of(voidedTooLate, isPaidAgain)) {
+        std::cout << "All paychecks of that payroll are void, so the next payroll pays the same period again. If "
+                     "nobody is to get that money twice, settle it first. Then run this step again.\n";
+        return {Outcome::Failed, result.vendorsEnded};
+    }
     if (allSent) return {Outcome::Sent, result.vendorsEnded};
     waiting.LeaveOutKnown(result.reported);
     if (!StillHasService(waiting)) return {Outcome::Failed};

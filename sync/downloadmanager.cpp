@@ -129,8 +129,8 @@ bool ReadUnnumbered(const Mod& change, TargType& own) {
 // Whether only another copy of this file has sent the paycheck, and in another state, as happens with a restored
 // backup. A mere change would leave the pay and date as they are here.
 bool IsOlderThanSent(const TargType& own, const OEPayCheckMod& change) {
-    if (own.GetView() != TVIEW_PAYCHECK || own.GetPayrollEverSent() != NeverSent || !HasSameListID(own, change) ||
-        UploadLevel().Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCNONEWPAYCHKS)) {
+    if (PSGetTxKind(own.GetView()) != PSTXN_PAYCHECK || own.GetPayrollEverSent() != NeverSent ||
+        !HasSameListID(own, change) || UploadLevel().Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCNONEWPAYCHKS)) {
         return false;
     }
     if (own.GetPayrollServiceID() == 0) return true;

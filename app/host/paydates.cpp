@@ -45,6 +45,10 @@ DateType32 NewestPayDate() {
 
 DateType32 NewestPayPeriodEnd() { return std::max(NewestOfPaid(Col::PayPeriodEnd), ReadUnrecordedPayroll().periodEnd); }
 
+bool IsPaidAgain(DateType32 payDate) {
+    return payDate > std::max(NewestOfPaid(Col::Date), ReadUnrecordedPayroll().payDate);
+}
+
 DateType32 UnrecordedPeriodEnd() {
     const DateType32 end = ReadUnrecordedPayroll().periodEnd;
     return end > NewestOfPaid(Col::PayPeriodEnd) ? end : DateType32();

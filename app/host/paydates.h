@@ -10,6 +10,8 @@ DateType32 NewestPayDate(); // zero when there are no paychecks
 // Of the paychecks that are not void, with those that only the service has (unrecordedpayroll.h); zero when there are
 // none.
 DateType32 NewestPayPeriodEnd();
+// Whether the next payroll pays the period of that pay date again, because its paychecks are all void.
+bool IsPaidAgain(DateType32 payDate);
 DateType32 UnrecordedPeriodEnd(); // the same date if only the service has the paychecks of that period, else zero
 
 DateType32 BusinessDayFrom(DateType32 day); // that day, or the next business day

@@ -448,8 +448,7 @@ private:
                 kept.uniqueId = before->uniqueId;
                 DropValues(record, {OE_ID_HALVPS_VXUNIQUEID});
             }
-            // A void that the company's year lacks was made in another copy of the company file.
-            if (m_isFirstUpload) DropValues(*held, {OE_ID_HALVPS_VOID});
+            if (m_isFirstUpload) DemandSameVoid(record, *held);
             if (kind == Kind::Paycheck && IsJudged() && judge.IsWholeWithoutDeposits(record)) DropLists(*held);
             KeepRest(kind, record, *held, m_usageData);
         }
@@ -457,6 +456,15 @@ private:
         if (counts) m_withdrawals->Add(record, kept.uniqueId, judge, withdrawn);
         kept.text = WriteRecord(record, kind);
         m_account->Hold(kept);
+    }
+
+    // Another copy of the company file has made the void, which has perhaps stopped a deposit. The taxes of the first
+    // upload would include the paycheck.
+    static void DemandSameVoid(const OEDataObj& paycheck, const OEDataObj& held) {
+        if (ValueOf(held, OE_ID_HALVPS_VOID) != "Y" || ValueOf(paycheck, OE_ID_HALVPS_VOID) == "Y") return;
+        const std::string name = Named(Kind::Paycheck, paycheck) + " of " + DayOf(paycheck, OE_ID_HALVPS_DTTX);
+        throw Refusal(Code::General, name + " is void at the payroll service, but not in your company file.",
+                      "Void it there too, then send again.");
     }
 
     // The company assumes that the service has every ID below the next one, so a new record can arrive as a

@@ -113,12 +113,13 @@ void KeepIdentityOnly(OEDataObj& record) {
 }
 
 void KeepRest(Kind kind, OEDataObj& changed, OEDataObj& before, bool isExcerpt) {
-    if (kind == Kind::Paycheck && ValueOf(before, OE_ID_HALVPS_VOID) == "Y") DropValues(changed, {OE_ID_HALVPS_VOID});
+    const bool wasVoid = kind == Kind::Paycheck && ValueOf(before, OE_ID_HALVPS_VOID) == "Y";
+    const bool isVoid = wasVoid || ValueOf(changed, OE_ID_HALVPS_VOID) == "Y";
+    if (wasVoid) DropValues(changed, {OE_ID_HALVPS_VOID});
     // This flag comes with all of a person's custom fields, of which there may be none left.
     if (changed.ValidateTag(OE_ID_HALVPS_HASCUSTOMFIELD)) DropLists(before);
     // A paycheck with its amount brings all lines. Only the deposits may be left out, and a void ends those too.
     const bool wholePaycheck = kind == Kind::Paycheck && changed.ValidateTag(OE_ID_HALVPS_AMT);
-    const bool isVoid = ValueOf(changed, OE_ID_HALVPS_VOID) == "Y";
     if (wholePaycheck) DropLists(before, isVoid ? OE_ID_UNKNOWN : OE_ID_HALVPS_DIRDEPLINE);
     // For a person that a paycheck refers to, only the balances are sent.
     const bool balancesOnly = kind == Kind::Person && !changed.ValidateTag(OE_ID_HALVPS_INACTIVE);

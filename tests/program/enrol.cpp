@@ -346,8 +346,8 @@ TEST_F(Enrol, TheFirstUploadOfABackupWaitsUntilItsMissingPayrollIsKnown) {
         Step({"pay", "florist"}, ""), AllOf(HasSubstr("has paid the period that ends on"), HasSubstr("All is sent.")));
 }
 
-// The service has only that void.
-TEST_F(Enrol, TheFirstUploadOfABackupBringsBackAPaycheckThatAnotherCopyHasVoided) {
+// The service has only that void, and no update names a paycheck that the company has never sent.
+TEST_F(Enrol, TheFirstUploadOfABackupNeedsTheVoidThatAnotherCopyHasSent) {
     today = "2025-04-21";
     for (std::int32_t steps = 0; steps < 2; ++steps) Step(directDeposit);
     std::filesystem::copy_file(state + "/florist.company", state + "/backup");
@@ -357,15 +357,36 @@ TEST_F(Enrol, TheFirstUploadOfABackupBringsBackAPaycheckThatAnotherCopyHasVoided
             "AND onlineState = 0",
             "florist")
             .at(0);
-    Step({"void", oldDeposit, "florist"}, "form 30807\npress OK\n");
-    Step({"send", "florist"}, "");
+    const auto sendVoid = [&] {
+        Step({"void", oldDeposit, "florist"}, "form 30807\npress OK\n");
+        Step({"send", "florist"}, "");
+    };
+    sendVoid();
     std::filesystem::rename(state + "/backup", state + "/florist.company");
     Step({"update", "florist"}, "");
     for (std::int32_t steps = 0; steps < 2; ++steps) Step({"enrol", "tax-service", "florist"});
-    Step({"command", "send_payroll_balance_file", "earlySignup=false", "fileThisQtr=true", "initialDate=04/21/2025",
-          "florist"},
-         "");
+    Arguments upload = firstUpload;
+    upload.back() = "initialDate=04/21/2025";
+    upload.emplace_back("florist");
+    EXPECT_THAT(Step(upload, "", 1), HasSubstr("is void at the payroll service, but not in your company file"));
+    sendVoid();
+    Step(upload, "");
     EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
+}
+
+// Like a paycheck, the adjustment is replaced by the one that the service has.
+TEST_F(Enrol, ABackupFromBeforeTheFirstUploadKeepsOneYearToDateAdjustment) {
+    for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service", "tax-service"})
+        Step({"enrol", service, "florist"});
+    std::filesystem::copy_file(state + "/florist.company", state + "/backup");
+    const Arguments totals{"totals", "2025", "1", "florist"};
+    const std::string before = Step(totals, "");
+    Arguments upload = firstUpload;
+    upload.emplace_back("florist");
+    Step(upload, "");
+    std::filesystem::rename(state + "/backup", state + "/florist.company");
+    Step({"update", "florist"}, "");
+    EXPECT_EQ(Step(totals, ""), before);
 }
 
 TEST_F(Enrol, ANewEnrolmentLearnsOfATaxServiceThatTheProviderHasStarted) {

@@ -473,6 +473,27 @@ TEST_F(Payroll, AVoidInABackupStopsADepositThatAnotherCopyHasSent) {
     EXPECT_THAT(sent.text, testing::ContainsRegex("Direct Deposit +-1383.40")) << sent.text;
 }
 
+// The backup does not know that the deposits have been sent, so the voids need no confirmation.
+TEST_F(Payroll, StopsOnceBeforeItPaysAPeriodAgainWhoseVoidsCameTooLate) {
+    Expect({"status"}, 0);
+    Copy("bakery.company", "backup");
+    Expect({"send"}, 0);
+    Copy("backup", "bakery.company");
+    today = "2025-03-10";
+    for (const std::string& paycheck : Sql("SELECT rec FROM trans WHERE view = 20 AND onlineState = 1"))
+        Pipe({"void", paycheck}, "form 30807\npress OK\n");
+    Expect({"pay"}, 1, "pays the same period again");
+    EXPECT_EQ(Held().paychecks.size(), 6u);
+    Expect({"pay"}, 0, "All is sent.");
+}
+
+TEST_F(Payroll, AVoidAfterTheCompanyHasLeftSaysThatTheServiceStillPays) {
+    Expect({"send"}, 0);
+    const Arguments paychecks = Sql("SELECT rec FROM trans WHERE view = 20 AND onlineState = 2");
+    Expect({"feature", "TFP", "TERMINATED"}, 0);
+    Expect({"void", paychecks.at(0)}, 0, "pays its deposit");
+}
+
 // The service knows the payroll items under other IDs by then.
 TEST_F(Payroll, ABackupFromBeforeTheTaxServiceEndedAndBeganAgainCanVoidAPaycheck) {
     Expect({"send"}, 0);

@@ -72,13 +72,6 @@ std::int64_t DepositsOf(const host::ServiceHoldings::Entry& entry) {
     return cents;
 }
 
-std::int64_t WithdrawnFor(const host::ServiceHoldings& holdings) {
-    std::int64_t cents = 0;
-    for (const auto& transaction : holdings.transactions)
-        cents += IsWithdrawal(transaction) ? DepositsOf(transaction) : 0;
-    return cents;
-}
-
 } // namespace
 
 Books EntriesOfFile(const std::string& companyFile, Uploads uploads, const StaffRecords& ofStaff) {
@@ -182,13 +175,19 @@ void Deposits::Observe(const host::ServiceHoldings& holdings, const StaffRecords
         for (std::int32_t left = 2; left > 0; left -= DateIsBusinessDay(cutoff) ? 1 : 0) cutoff = DateSub(cutoff, 1);
         if (today <= cutoff && !ofStaff.settled.contains(paycheck.uniqueId)) ordered = 0;
     }
-    m_withdrawn = WithdrawnFor(holdings);
+    for (const auto& transaction : holdings.transactions)
+        if (IsWithdrawal(transaction)) m_withdrawn[transaction.id] = DepositsOf(transaction);
 }
 
 void Deposits::TakeFirstUpload(const host::ServiceHoldings& holdings, StaffRecords& ofStaff) {
     for (const auto& paycheck : holdings.paychecks)
         if (!m_ordered.contains(paycheck.uniqueId)) ofStaff.paychecks.insert(paycheck.id);
-    m_beforeUpload += m_withdrawn - WithdrawnFor(holdings);
+}
+
+std::int64_t Deposits::Withdrawn() const {
+    std::int64_t cents = 0;
+    for (const auto& withdrawal : m_withdrawn) cents += withdrawal.second;
+    return cents;
 }
 
 std::int64_t Deposits::Ordered() const {

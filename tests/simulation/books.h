@@ -50,11 +50,10 @@ class Deposits {
 public:
     // Must see each paycheck before a void erases its amounts, and each void on the service's day of its arrival.
     void Observe(const host::ServiceHoldings& holdings, const StaffRecords& ofStaff, DateType32 today);
-    // The first upload of a year turns its earlier withdrawals into payments by the company. Adds to `ofStaff` the
-    // paychecks that were paid in other ways.
+    // Adds to `ofStaff` the paychecks of the first upload that were paid in other ways.
     void TakeFirstUpload(const host::ServiceHoldings& holdings, StaffRecords& ofStaff);
     std::int64_t Ordered() const;
-    std::int64_t Withdrawn() const { return m_beforeUpload + m_withdrawn; }
+    std::int64_t Withdrawn() const;
 
 private:
     struct Order {
@@ -63,7 +62,7 @@ private:
     };
     std::map<std::string, Order> m_ordered; // by unique ID, which a paycheck keeps when it is renumbered
     std::set<std::string> m_voided;
-    std::int64_t m_withdrawn = 0, m_beforeUpload = 0;
+    std::map<std::int64_t, std::int64_t> m_withdrawn; // cents by ID; a first upload makes them payments of the company
 };
 
 // Returns a line for each thing that must not remain after a successful send: marks, log entries, damaged data.
