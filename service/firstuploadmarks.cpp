@@ -102,9 +102,9 @@ bool UnmarkHistoryOfFailedUpload(bool afterUpdate) {
 
 bool UnmarkUnusedPayrollItems() {
     const ReadWatch reads;
-    const bool isUploaded =
-        !TaxServiceIsOff() || EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();
-    if (isUploaded) return !reads.Failed();
+    const EmployeeManagement::SubscriptionDrivenBehaviors service;
+    const bool areUploaded = !TaxServiceIsOff() || service.CanUploadCloudOrNonDDData() || service.CanUploadUsageData();
+    if (areUploaded) return !reads.Failed();
     std::vector<std::int32_t> waiting;
     EdListViewIter all(GetPayItemListPtr(), AllRecordsView, ShowInactive);
     CCPayItem item;
@@ -119,7 +119,9 @@ bool UnmarkUnusedPayrollItems() {
                    return true;
                }) == RecordChange::Done;
     };
-    return !reads.Failed() && std::ranges::all_of(waiting, unmark);
+    if (reads.Failed() || waiting.empty()) return !reads.Failed();
+    RollbackOnExit transaction;
+    return transaction && std::ranges::all_of(waiting, unmark) && transaction.Commit();
 }
 
 bool HandChecksToTaxService(DateType32 start) {

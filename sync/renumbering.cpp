@@ -88,6 +88,15 @@ private:
     std::vector<RecordAndID> m_repeated;
 };
 
+// The void of a paycheck that was never sent does not wait, but another copy of this file may have sent the paycheck.
+bool SendVoidOfWithheld(const TargType& own, const OEPayCheckMod& atService) {
+    if (own.GetOnlineState() == ONLINE_TO_SEND || !own.Head().isVoid || atService.GetVoid()) return true;
+    return ChangeLine(own.GetRecNum(), own.GetView(), [](TargType& stored) {
+        stored.SetOnlineState(ONLINE_TO_SEND);
+        return true;
+    });
+}
+
 } // namespace
 
 Renumbering::Renumbering(const OEPayrollUpdateData* data, const UnansweredPaychecks& unanswered)
@@ -198,15 +207,6 @@ PSStatErrCode Renumbering::RenumberNewPendingVXPayrollTxs(bool paychecks, bool n
     if (!m_data) return PSStatSuccess;
     return paychecks ? RenumberTransactions<OEPayCheckMod>(nextIdRose)
                      : RenumberTransactions<OEPayrollTxMod>(nextIdRose);
-}
-
-// The void of a paycheck that was never sent does not wait, but another copy of this file may have sent the paycheck.
-bool SendVoidOfWithheld(const TargType& own, const OEPayCheckMod& atService) {
-    if (own.GetOnlineState() == ONLINE_TO_SEND || !own.Head().isVoid || atService.GetVoid()) return true;
-    return ChangeLine(own.GetRecNum(), own.GetView(), [](TargType& stored) {
-        stored.SetOnlineState(ONLINE_TO_SEND);
-        return true;
-    });
 }
 
 template <class Mod>

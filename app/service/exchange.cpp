@@ -448,7 +448,7 @@ private:
                 kept.uniqueId = before->uniqueId;
                 DropValues(record, {OE_ID_HALVPS_VXUNIQUEID});
             }
-            if (m_isFirstUpload) DemandSameVoid(record, *held);
+            if (m_isFirstUpload && kind == Kind::Paycheck) DemandSameVoid(record, *held);
             if (kind == Kind::Paycheck && IsJudged() && judge.IsWholeWithoutDeposits(record)) DropLists(*held);
             KeepRest(kind, record, *held, m_usageData);
         }
