@@ -13,6 +13,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/text.h"
+#include "host/hostbase/clocktime.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/views.h"
 #include "host/storehost/companyfile.h"
@@ -20,8 +21,10 @@
 #include "service/derozurirav.h"
 #include "service/featurestatuschange.h"
 #include "service/fsfeatures.h"
+#include "service/psdates.h"
 #include "service/servicelevel.h"
 #include "service/servicesguide.h"
+#include "service/servicestates.h"
 
 #include <cstdio>
 #include <iostream>
@@ -184,6 +187,13 @@ int ChangeFeature(const Arguments& arguments) {
         const std::string& why = CompanyFile::LastError();
         std::cout << code << " is still " << GetFeatureStatusText(now).str() << " in the company file. "
                   << (why.empty() ? "Another user may be changing the company's services; try again." : why) << "\n";
+        return 1;
+    }
+    // With the provider's own report comes the day of the start, and without one only deposits would be sent.
+    constexpr std::int32_t noon = 12;
+    const bool lacksStart = TaxServiceIsActive() && GetOnTaxServiceDate().IsZero();
+    if (lacksStart && !GetPPayrollDynPrefs()->SetWendraDtActive(DateToDateAndTime(GetSystemDate(), noon, 0, 0))) {
+        std::cout << "The start of the tax service could not be stored. " << CompanyFile::LastError() << "\n";
         return 1;
     }
     std::cout << code << " is now " << GetFeatureStatusText(now).str() << ".\n";

@@ -315,6 +315,14 @@ TEST_F(Enrol, ABackupTakesOverPaychecksThatWereUploadedWithoutTheirDeposits) {
     EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent"));
 }
 
+TEST_F(Enrol, ATaxServiceThatTheHostSwitchesOnStartsOnThatDay) {
+    for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service", "tax-service"})
+        Step({"enrol", service, "florist"});
+    Step({"feature", "TFP", "ACTIVE", "florist"}, "");
+    EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("3 Paychecks for")); // also the check
+    EXPECT_THAT(VoidFirstDepositAndSend(), ContainsRegex("Direct Deposit +-2125.50\nTaxes +-[1-9]"));
+}
+
 // An update without direct deposit marks them for the first upload.
 TEST_F(Enrol, NoPayrollItemWaitsOnceTheApplicationForTheTaxServiceHasEnded) {
     for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service", "tax-service"})
