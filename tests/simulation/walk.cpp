@@ -200,7 +200,8 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     m_uploadsToCloud |= name == "account" && outcome.code == 0;
     m_servicesChanged |= enrols;
     m_mayPayTwice |= enrols && m_lacksPayroll;
-    m_hasNewIds |= enrols && m_restored;
+    m_hasLeft |= outcome.Has("The company has left its payroll service.");
+    m_hasNewIds |= enrols && (m_restored || m_hasLeft);
     m_mayPayTwice |= m_keepsPaidPeriods && outcome.Has("They are recreated for");
     m_keepsPaidPeriods |= outcome.Has("./run delete removes paychecks for a period");
     if (outcome.Has("The payroll service is not told of this")) NoteUntold("rec = " + step.at(1));

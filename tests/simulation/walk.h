@@ -118,6 +118,7 @@ private:
     bool m_restored = false;           // an older copy of the company file was used
     bool m_lacksPayroll = false;       // and the service has not told the company yet what it lacks
     bool m_mayPayTwice = false;        // was never told, or has recreated paychecks that it was told to check
+    bool m_hasLeft = false;            // its payroll service
     bool m_hasNewIds = false;          // a copy that has enrolled again has given the employees new ones
     bool m_keepsPaidPeriods = false;   // was told to delete unsent paychecks of paid periods, and has not
     bool m_uploadsToCloud = false;     // which leave out what was void before a send
