@@ -9,6 +9,18 @@
 #include "service/psidqueries.h"
 #include "service/servicestates.h"
 
+namespace {
+
+// Reads the paycheck's main line. After a new enrolment the service can have it under another ID than a restored
+// backup.
+bool ReadOwn(const OEPayCheck& paycheck, TargType& own) {
+    const std::uint32_t line = PayCheckTargFromID(OfxTransactionID(paycheck.GetPayCheckID()));
+    if (line != 0) return own.Read(line);
+    return ReadTransWithListID(ReadOfxText(paycheck.GetVXUniqueID()), own) && own.GetPayrollEverSent() != NeverSent;
+}
+
+} // namespace
+
 void CPayrollUpdateResponseSummary::SetResponse(OEPayrollUpdateData* data, OEPayrollUpdateRs* response,
                                                 Skipped skipped) {
     m_skipped = skipped;
@@ -75,8 +87,8 @@ OEPayrollAmount CPayrollUpdateResponseSummary::GetPaycheckAmount(const OEPayChec
 }
 
 bool CPayrollUpdateResponseSummary::IsUnrecordedPaycheck(const OEPayCheck& paycheck) {
-    const std::uint32_t id = OfxTransactionID(paycheck.GetPayCheckID());
-    return UnlessReadFails([&] { return PayCheckTargFromID(id) == 0; });
+    TargType own;
+    return UnlessReadFails([&] { return !ReadOwn(paycheck, own); });
 }
 
 bool CPayrollUpdateResponseSummary::NeedsNoRecord(const OEPayCheck& paycheck) const {
@@ -87,9 +99,8 @@ bool CPayrollUpdateResponseSummary::NeedsNoRecord(const OEPayCheck& paycheck) co
 // A company without the tax service applies no paycheck changes, so a restored backup can lack a void.
 bool CPayrollUpdateResponseSummary::IsUnrecordedVoid(const OEPayCheck& paycheck) {
     return paycheck.GetVoid() && UnlessReadFails([&] {
-               const std::uint32_t line = PayCheckTargFromID(OfxTransactionID(paycheck.GetPayCheckID()));
-               TargType stored;
-               return line != 0 && stored.Read(line) && !SourceTargIsVoid(stored);
+               TargType own;
+               return ReadOwn(paycheck, own) && !SourceTargIsVoid(own);
            });
 }
 

@@ -5,9 +5,12 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/transtag.h"
+#include "host/ofxmodel/string.h"
 #include "host/wagecalc/employee.h"
+#include "service/putils.h"
 #include "sync/psmanage.h"
 
+#include <cstdlib>
 #include <string>
 
 namespace {
@@ -70,6 +73,12 @@ std::vector<LineOfID> TargsFromIDs(bool paychecks, const std::vector<std::uint32
     for (bool row = ran && lines.First(); row; row = lines.Next())
         found.push_back({lines.GetUnsignedLong(2), lines.GetUnsignedLong(0)});
     return found;
+}
+
+bool ReadTransWithListID(const OEString& listId, TargType& line) {
+    const auto record = static_cast<std::uint32_t>(std::strtoul(listId.GetText(), nullptr, /*base=*/10));
+    return record != 0 && line.ReadFromMaster(record) &&
+           listId.View() == AssembleUniqueID(record, line.Head().timeStamp).str();
 }
 
 bool WendraIDEverAcked(TViewType view, std::uint32_t id) {

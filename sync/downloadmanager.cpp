@@ -120,10 +120,8 @@ bool HasSameListID(const TargType& own, const Mod& change) {
 // happens with a restored backup.
 template <class Mod>
 bool ReadUnnumbered(const Mod& change, TargType& own) {
-    const OEString listId = ReadOfxText(change.GetVXUniqueID()); // begins with the record number
-    const auto record = static_cast<std::uint32_t>(std::strtoul(listId.GetText(), nullptr, 10));
-    return record != 0 && own.ReadFromMaster(record) && own.GetPayrollServiceID() == 0 &&
-           own.GetPayrollEverSent() == NeverSent && HasSameListID(own, change);
+    return ReadTransWithListID(ReadOfxText(change.GetVXUniqueID()), own) && own.GetPayrollServiceID() == 0 &&
+           own.GetPayrollEverSent() == NeverSent;
 }
 
 // Whether only another copy of this file has sent the paycheck, and in another state, as happens with a restored

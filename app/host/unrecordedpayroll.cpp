@@ -1,6 +1,5 @@
 #include "app/host/unrecordedpayroll.h"
 
-#include "app/host/paycheckquery.h"
 #include "app/host/readfailure.h"
 #include "exchange/payrollupdateresponsesummary.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -44,15 +43,6 @@ bool IsOnlyReported(const OEPayCheck& paycheck) {
            CPayrollUpdateResponseSummary::HasDepositsOnly(paycheck);
 }
 
-bool IsUnrecordedVoid(const OEPayCheck& paycheck) {
-    if (!paycheck.GetVoid()) return false;
-    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
-    query.SetStatement(Col::ServiceId, SelectOp::Equal, Number(paycheck.GetPayCheckID().GetText()));
-    query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
-    query.SetExistsOnly();
-    return rows::Run(query);
-}
-
 } // namespace
 
 UnrecordedPayroll ReadUnrecordedPayroll() {
@@ -84,7 +74,7 @@ bool StoreUnrecordedPayroll(const CPayrollUpdateResponseSummary& update, bool& l
     for (std::uint32_t i = 0; data && i < data->GetNumPayCheckMod(); ++i) {
         const OEPayCheck& paycheck = *data->GetPayCheckMod(i);
         if (!IsOnlyReported(paycheck)) continue;
-        lacksPayroll |= IsUnrecordedVoid(paycheck);
+        lacksPayroll |= CPayrollUpdateResponseSummary::IsUnrecordedVoid(paycheck);
         if (update.NeedsNoRecord(paycheck) || !CPayrollUpdateResponseSummary::IsUnrecordedPaycheck(paycheck)) continue;
         lacksPayroll = true;
         newest.payDate = std::max(newest.payDate, DayOf(paycheck.GetDateTx()));

@@ -10,6 +10,7 @@ inline constexpr std::int16_t INITIAL_ID_VALUE = 1;
 
 class CCPayItem;
 class CPayrollEmployee;
+class OEString;
 class TargType;
 class TransTag;
 
@@ -24,6 +25,8 @@ struct LineOfID {
     std::uint32_t line = 0;
 };
 std::vector<LineOfID> TargsFromIDs(bool paychecks, const std::vector<std::uint32_t>& ids);
+// Reads the main line of the transaction with that list ID, such as "12-345", whatever its service ID is.
+bool ReadTransWithListID(const OEString& listId, TargType& line);
 
 // --- what the service knows
 PAYROLL_API bool WendraIDEverAcked(TViewType view, std::uint32_t id);

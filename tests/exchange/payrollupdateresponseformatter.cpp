@@ -5,13 +5,16 @@
 #include "exchange/payrollupdateresponsesummary.h"
 #include "exchange/psqueue.h"
 #include "exchange/summarytextformatter.h"
+#include "host/journalengine/targtype.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
+#include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/taxtable.h"
 #include "mapping/pscutil.h"
 #include "mapping/recordids.h"
 #include "service/psidqueries.h"
+#include "service/putils.h"
 #include "tests/fixture/fixture.h"
 
 #include <gmock/gmock.h>
@@ -128,6 +131,19 @@ TEST_F(UpdateReport, ADirectDepositCompanyIsToldOfPaychecksThatItLacks) {
                            "Unrecorded paychecks and/or paycheck modifications:\n"
                            "   06/05/2026  YTD       Unknown                  100.25\n\n"
                            "These paycheck transactions have been processed by the payroll\n"));
+}
+
+// The company has enrolled again since that backup, so the service has the paycheck under another ID.
+TEST_F(UpdateReport, ABackupIsToldOfAVoidThatTheServiceHasUnderANewID) {
+    COfxPayrollQueue::CreateQueue(DirectDepositTransfer);
+    RunSql("UPDATE trans SET payrollEverSent = ?", EverSent);
+    TargType sent;
+    ASSERT_TRUE(sent.Read(PayCheckTargFromID(1)));
+    OEPayCheckMod& paycheck = AddPaycheck("900", "Known");
+    paycheck.SetVXUniqueID(AssembleUniqueID(sent.GetMasterRecNum(), sent.Head().timeStamp).str());
+    EXPECT_THAT(Detail(PayrollUpdate), StartsWith("Recovered paychecks and their modifications:\n"));
+    paycheck.SetVoid(true);
+    EXPECT_THAT(Detail(PayrollUpdate), StartsWith("Unrecorded voids:\n"));
 }
 
 TEST_F(UpdateReport, EachReturnedDepositHasANotice) {

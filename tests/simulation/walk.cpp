@@ -630,9 +630,14 @@ std::string Walk::NotAtService(const host::ServiceHoldings& held) const {
     StaffRecords downloaded = m_ofStaff;
     Merge(downloaded, m_beforeRestore);
     std::set<std::string> known;
+    // The void of a paycheck from before a new enrolment gets a new ID, but keeps the unique ID.
     const auto head = [this](const std::string& entry) {
         const std::size_t beforePerson = entry.find(',');
-        return entry.substr(0, m_hasNewIds ? beforePerson : entry.find(',', beforePerson + 1));
+        if (!m_hasNewIds) return entry.substr(0, entry.find(',', beforePerson + 1));
+        const std::size_t beforeUniqueId = entry.rfind(' ', beforePerson);
+        const bool hasUniqueId = beforeUniqueId + 1 != beforePerson;
+        return hasUniqueId ? entry.substr(beforeUniqueId, beforePerson - beforeUniqueId)
+                           : entry.substr(0, beforePerson);
     };
     for (const std::string& entry : EntriesOfService(held, Uploads::Deposits, downloaded)) known.insert(head(entry));
     std::string missing;
