@@ -8,6 +8,7 @@
 #include "app/host/efiling.h"
 #include "app/host/host.h"
 #include "app/host/vendorpayments.h"
+#include "app/host/waitingpayroll.h"
 #include "app/sendreport.h"
 #include "app/state.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -177,7 +178,7 @@ int ChangeFeature(const Arguments& arguments) {
         std::cout << code << " cannot be changed: " << WhyNotIncluded(feature, company) << "\n";
         return 1;
     }
-    const bool hadService = HasService();
+    const bool hadService = HasService(), couldSend = host::CanSend();
     const host::WaitingDeposits waiting = host::ReadWaitingDeposits();
     UpdateServiceStatus(feature, status);
     PSOnStatusChange(feature, status, 0);
@@ -197,6 +198,6 @@ int ChangeFeature(const Arguments& arguments) {
         return 1;
     }
     std::cout << code << " is now " << GetFeatureStatusText(now).str() << ".\n";
-    if (hasLeft) PrintServiceLeft(waiting);
+    if (hasLeft || (couldSend && !host::CanSend())) PrintServiceLeft(waiting);
     return 0;
 }

@@ -3,6 +3,7 @@
 #include "app/host/paycheckquery.h"
 #include "app/host/unrecordedpayroll.h"
 #include "service/psdates.h"
+#include "service/servicestates.h"
 #include "service/serviceutils.h"
 
 #include <algorithm>
@@ -61,7 +62,12 @@ DateType32 BusinessDayFrom(DateType32 day) {
 
 DateType32 FirstDateInTime() { return PSNextBusinessDay(static_cast<std::int16_t>(GetFundingModelFromDB())); }
 
-DateType32 SoonestPayDate() { return FreeBusinessDayFrom(EarliestPayDate()); }
+DateType32 SoonestPayDate() {
+    const DateType32 earliest = EarliestPayDate();
+    if (!TaxServiceIsActive()) return FreeBusinessDayFrom(earliest);
+    const std::int32_t newestQuarter = DateToQuarter(NewestPayDate());
+    return FreeBusinessDayFrom(std::max(earliest, QuarterToDate(newestQuarter, FirstDayOfPeriod)));
+}
 
 DateType32 NextPayDate() {
     const DateType32 newest = std::max(NewestOfPaid(Col::Date), ReadUnrecordedPayroll().payDate);

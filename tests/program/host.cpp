@@ -151,6 +151,14 @@ TEST_F(PayDates, APayrollThatIsPaidLateMovesNoLaterOne) {
     EXPECT_EQ(host::NextPayDate(), next);
 }
 
+// Of such a payroll the tax service would refuse the paychecks.
+TEST_F(PayDates, ALatePayrollIsNotDatedBeforeAQuarterThatIsAlreadyPaid) {
+    example::GiveServices();
+    RunSql("UPDATE trans SET date = (2025 << 16) | (7 << 8) | 15 WHERE date = (SELECT max(date) FROM trans WHERE view "
+           "= 20)");
+    EXPECT_EQ(host::SoonestPayDate(), DateType32(7, 1, 2025));
+}
+
 // Unique IDs contain the second in which a record was created, so two copies of a company file need different ones.
 TEST_F(PayDates, StepsOfOneSetDayBeginInDifferentSeconds) {
     setenv("PAYROLL_TODAY", "2025-03-04", 1);

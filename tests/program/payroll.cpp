@@ -261,6 +261,14 @@ TEST_F(Payroll, AVoidThatWaitsIsNamedWhenTheCompanyLeavesTheService) {
         Run({"send"}).text, ContainsRegex("voids of these[^\n]*\n  [^\n]* 03/11/2025\nTell the service yourself"));
 }
 
+TEST_F(Payroll, AVoidThatWaitsIsNamedWhenTheUserEndsTheOnlyService) {
+    for (std::int32_t step = 0; step < 2; ++step) Pipe({"enrol", "direct-deposit", "florist"}, "page\n1\n");
+    Expect({"pay", "florist"}, 0, "All is sent.");
+    const Arguments newest = Sql("SELECT max(rec) FROM trans WHERE view = 20 AND payrollServiceID > 0", "florist");
+    Pipe({"void", newest.at(0), "florist"}, "form 32510\ntick 29747\npress OK\nform 30807\npress OK\n");
+    Expect({"feature", "DD", "NO", "florist"}, 0, "Tell the service yourself");
+}
+
 TEST_F(Payroll, GoesOnAfterDirectDepositHasEndedAndTheTaxServiceHasNot) {
     Expect({"send"}, 0);
     VoidADeposit();
