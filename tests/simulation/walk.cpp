@@ -204,9 +204,11 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     m_hasNewIds |= enrols && (m_restored || m_hasLeft);
     m_mayPayTwice |= m_keepsPaidPeriods && outcome.Has("They are recreated for");
     m_keepsPaidPeriods |= outcome.Has("./run delete removes paychecks for a period");
-    if (outcome.Has("The payroll service is not told of this")) NoteUntold("rec = " + step.at(1));
+    if (outcome.Has("The payroll service is not told of this")) NoteUntold("rec = " + step.at(1), true);
+    // A company that only switches direct deposit off keeps its account, and sends them when it is on again.
+    const bool keepsAccount = name == "feature" && step.at(2) == "NO";
     if (outcome.Has("The voids of these direct deposits were waiting and will not be sent"))
-        NoteUntold("isVoid AND onlineState = " + std::to_string(ONLINE_TO_SEND));
+        NoteUntold("isVoid AND onlineState = " + std::to_string(ONLINE_TO_SEND), !keepsAccount);
     if (outcome.Has("The exchange with the payroll service is complete.")) m_lacksPayroll = false;
     if (name != "command" || outcome.code != 0) return;
     m_servicesChanged = true;
@@ -216,11 +218,11 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
 }
 
 // If the service gets such a void after all, with a first upload, it gives no money back.
-void Walk::NoteUntold(const std::string& condition) {
+void Walk::NoteUntold(const std::string& condition, bool isFinal) {
     for (const std::string& id :
          m_clerk.Sql("SELECT rec || '-' || timeStamp FROM trans WHERE " + condition, m_company)) {
         m_untold.push_back(" " + id);
-        m_notPaidByService.settled.insert(id);
+        if (isFinal) m_notPaidByService.settled.insert(id);
     }
 }
 

@@ -71,7 +71,7 @@ private:
     Outcome Do(Arguments step, const std::string& service = "");
     void Note(const std::string& command); // for Commands()
     void NoteConsequences(const Arguments& step, const Outcome& outcome);
-    void NoteUntold(const std::string& condition);
+    void NoteUntold(const std::string& condition, bool isFinal);
     void CheckThatNothingWaits();
     // Follows the commands that the message names. Returns false if there are none.
     bool FollowAdvice(const std::string& message);
