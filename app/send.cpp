@@ -56,7 +56,7 @@ bool CatchUp(host::WaitingDeposits& waiting) {
     if (reads.Failed()) throw ReadFailure("What waits to be sent");
     if (!update.updated) return false;
     if (!update.lacksPayroll && !missing.ServiceHadMore()) return true;
-    PrintServiceHadMorePayroll();
+    PrintServiceHadMorePayroll(/*stops=*/true);
     return false;
 }
 
@@ -142,7 +142,8 @@ Result Send(Next next) {
     if (!StillHasService(waiting)) return {Outcome::Failed};
     PrintObstacle(result);
     if (result.sent) std::cout << "Some paychecks were left out or changed during the send. Send again.\n";
-    if (!result.sent && result.status == PSStatSuccessWithText && !taxServiceBegan) PrintServiceHadMorePayroll();
+    if (!result.sent && result.status == PSStatSuccessWithText && !taxServiceBegan)
+        PrintServiceHadMorePayroll(/*stops=*/true);
     std::cout << "The payroll still waits to be sent.\n"; // the service may have it if only its response was lost
     return {Outcome::Failed, result.vendorsEnded};
 }
@@ -260,8 +261,10 @@ int UpdateFromService(const Arguments& arguments) {
     else Terminal().SupplyPin(pin);
     if (!host::CanSend() || host::UploadsInBackground()) return UpdateWithoutSendCenter();
     host::WaitingDeposits waiting = host::ReadWaitingDeposits();
+    const host::MissingPayrollWatch missing;
     const host::SendReport result = Update();
     waiting.LeaveOutKnown(result.reported);
+    if (result.lacksPayroll || missing.ServiceHadMore()) PrintServiceHadMorePayroll(/*stops=*/false);
     if (result.updated && result.responses.empty()) std::cout << "The payroll service reports no changes.\n";
     StillHasService(waiting);
     return result.updated ? 0 : 1;

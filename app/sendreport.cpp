@@ -97,10 +97,12 @@ void PrintObstacle(const host::SendReport& report) {
               << ", ./run page reset-pin with the company's name lets the next sign-on set a new one.\n";
 }
 
-void PrintServiceHadMorePayroll() {
+void PrintServiceHadMorePayroll(bool stops) {
     std::cout << "The payroll service had payroll that this company file lacked, as happens with a restored backup. "
-                 "Check that nobody would be paid twice, then run this step again. ./run paychecks lists what waits to "
-                 "be sent, and ./run delete removes paychecks for a period that the service has paid.\n";
+                 "Check that nobody would be paid twice, then "
+              << (stops ? "run this step again" : "go on")
+              << ". ./run paychecks lists what waits to be sent, and ./run delete removes paychecks for a period that "
+                 "the service has paid.\n";
 }
 
 void PrintRenewal(const host::Payrolls& late, const host::Renewal& renewal) {

@@ -367,8 +367,13 @@ TEST_F(Payroll, ABackupRestoredOnAnotherComputerPaysNoPeriodAgain) {
     Copy("bakery.company", "sent");
     Expect({"pay"}, 0);
     for (const char* backup : {"sent", "unsent"}) {
-        Copy(backup, "bakery.company");
-        fs::remove_all(state + "/SharedInfo");
+        const auto restore = [&] {
+            Copy(backup, "bakery.company");
+            fs::remove_all(state + "/SharedInfo");
+        };
+        restore();
+        Expect({"update"}, 0, "Check that nobody would be paid twice"); // no later step stops for that
+        restore();
         Expect({"pay"}, 1, "had payroll that this company file lacked");
         EXPECT_THAT(Payrolls(), ElementsAre(first, "3/25: 3/7-3/20 x6"));
         EXPECT_EQ(Held().paychecks.size(), 12u);

@@ -198,6 +198,7 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     const std::string& name = step.front();
     const bool enrols = name == "enrol" && outcome.Has(" is now ");
     m_uploadsToCloud |= name == "account" && outcome.code == 0;
+    m_corrected |= name == "correct";
     m_servicesChanged |= enrols;
     m_mayPayTwice |= enrols && m_lacksPayroll;
     m_hasLeft |= outcome.Has("The company has left its payroll service.");
@@ -596,7 +597,7 @@ void Walk::Compare(bool isSent) {
         if (m_company == "bookshop") {
             Entries violations = TaxViolations(File(), service.EFileSubmissions(id));
             // The void that another copy has sent replaces a rejected payment, and has no e-file status. A copy that
-            // lacks a void owes more, and pays the rest in addition.
+            // lacks a void owes more, as does a company after a correction, and pays the rest in addition.
             const Entries paid = TaxEntriesOfService(service.EFileSubmissions(id));
             const auto isRest = [&](const std::string& one) {
                 static const std::regex amount(", \\d+ cents");
@@ -605,10 +606,10 @@ void Walk::Compare(bool isSent) {
                        std::ranges::count_if(
                            paid, [&](const auto& entry) { return entry.find(found[0]) != entry.npos; }) < 2;
             };
+            if (m_restored || m_corrected) std::erase_if(violations, isRest);
             if (m_restored)
-                std::erase_if(violations, [&](const std::string& one) {
-                    return isRest(one) ||
-                           (one.starts_with("the company file lacks check") && one.find(", void,") != one.npos);
+                std::erase_if(violations, [](const std::string& one) {
+                    return one.starts_with("the company file lacks check") && one.find(", void,") != one.npos;
                 });
             expectNone("taxes", first(violations));
         }
