@@ -127,14 +127,23 @@ void PrintRenewal(const host::Payrolls& late, const host::Renewal& renewal) {
 
 void PrintServiceLeft(const host::WaitingDeposits& waiting) {
     std::cout << "The company has left its payroll service.\n";
+    PrintWaitingDeposits(waiting);
+}
+
+void PrintWaitingDeposits(const host::WaitingDeposits& waiting) {
+    const host::WaitingDeposits marked = host::ReadWaitingDeposits();
+    const bool waitOn = !marked.toPay.empty() || !marked.toStop.empty();
+    const char* const outcome =
+        waitOn ? " wait until direct deposit is active again\n" : " were waiting and will not be sent\n";
     if (!waiting.toPay.empty()) {
-        std::cout << "\nThese direct deposits were waiting and will not be sent\n";
+        std::cout << "\nThese direct deposits" << outcome;
         PrintDeposits(waiting.toPay);
-        std::cout
-            << "Pay them by check. If a send of them was interrupted, first ask the service whether it paid them.\n";
+        std::cout << (waitOn ? "To pay them by check now, first remove them with ./run delete, or they are paid twice."
+                             : "Pay them by check.")
+                  << " If a send of them was interrupted, first ask the service whether it paid them.\n";
     }
     if (waiting.toStop.empty()) return;
-    std::cout << "\nThe voids of these direct deposits were waiting and will not be sent\n";
+    std::cout << "\nThe voids of these direct deposits" << outcome;
     for (const host::UnpaidDeposit& deposit : waiting.toStop)
         std::printf("  %-24s %s\n", deposit.employee.c_str(), DayText(deposit.date).c_str());
     std::cout << "Tell the service yourself: the employee may still get the money.\n";

@@ -25,8 +25,10 @@ void PrintRenewal(const host::Payrolls& late, const host::Renewal& renewal);
 
 void PrintVoidedTooLate(const std::vector<host::UnpaidDeposit>& deposits);
 void PrintDeposits(const std::vector<host::UnpaidDeposit>& deposits);
-// Tells the user that the company has left its service, and what of its deposits was still waiting.
-void PrintServiceLeft(const host::WaitingDeposits& waiting);
+// For a company that has just left its service, or has ended direct deposit: what was waiting before. If only direct
+// deposit has ended, it keeps its marks and is sent when direct deposit is active again.
+void PrintWaitingDeposits(const host::WaitingDeposits& waiting);
+void PrintServiceLeft(const host::WaitingDeposits& waiting); // the same after a sentence that says so
 
 void PrintHoldings(const Connection& connection);
 void PrintNothingToSend(const std::string& company);

@@ -198,6 +198,7 @@ int ChangeFeature(const Arguments& arguments) {
         return 1;
     }
     std::cout << code << " is now " << GetFeatureStatusText(now).str() << ".\n";
-    if (hasLeft || (couldSend && !host::CanSend())) PrintServiceLeft(waiting);
+    if (hasLeft) PrintServiceLeft(waiting);
+    else if (couldSend && !host::CanSend()) PrintWaitingDeposits(waiting);
     return 0;
 }

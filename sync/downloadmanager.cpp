@@ -39,7 +39,6 @@
 #include "sync/recordorigin.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <map>
 #include <set>
 #include <string>

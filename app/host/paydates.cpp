@@ -34,6 +34,15 @@ DateType32 FreeBusinessDayFrom(DateType32 day) {
     return day;
 }
 
+// Whether paychecks of a later quarter are sent or wait to be sent.
+bool HasServicePayrollAfter(std::int32_t quarter) {
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
+    query.SetStatement(Col::Date, SelectOp::Greater, QuarterToDate(quarter, LastDayOfPeriod));
+    query.SetStatement(Col::OnlineState, SelectOp::Greater, ONLINE_NOT_TO_SEND);
+    query.SetExistsOnly();
+    return rows::Run(query);
+}
+
 DateType32 EarliestPayDate() { return std::max(DateAdd(GetSystemDate(), daysAhead), FirstDateInTime()); }
 
 } // namespace
@@ -63,10 +72,10 @@ DateType32 BusinessDayFrom(DateType32 day) {
 DateType32 FirstDateInTime() { return PSNextBusinessDay(static_cast<std::int16_t>(GetFundingModelFromDB())); }
 
 DateType32 SoonestPayDate() {
-    const DateType32 earliest = EarliestPayDate();
-    if (!TaxServiceIsActive()) return FreeBusinessDayFrom(earliest);
-    const std::int32_t newestQuarter = DateToQuarter(NewestPayDate());
-    return FreeBusinessDayFrom(std::max(earliest, QuarterToDate(newestQuarter, FirstDayOfPeriod)));
+    const DateType32 soonest = FreeBusinessDayFrom(EarliestPayDate());
+    const std::int32_t quarter = DateToQuarter(soonest);
+    if (!TaxServiceIsActive() || !HasServicePayrollAfter(quarter)) return soonest;
+    return FreeBusinessDayFrom(QuarterToDate(quarter + 1, FirstDayOfPeriod));
 }
 
 DateType32 NextPayDate() {

@@ -17,8 +17,8 @@ DateType32 UnrecordedPeriodEnd(); // the same date if only the service has the p
 DateType32 BusinessDayFrom(DateType32 day); // that day, or the next business day
 DateType32 FirstDateInTime();               // the first pay date that the service can still meet
 
-// A business day without a payroll, at least a week from today and in time for the service. The tax service takes no
-// new paychecks for a quarter before that of the newest payroll.
+// A business day without a payroll, at least a week from today and in time for the service. If the next quarter has
+// payroll already, it is in that quarter, since the tax service takes no new paychecks for an earlier one.
 DateType32 SoonestPayDate();
 // The same for the period after the newest one, as long after its end as usual. So a pay date that a holiday has moved
 // does not move the later ones.

@@ -154,9 +154,9 @@ TEST_F(PayDates, APayrollThatIsPaidLateMovesNoLaterOne) {
 // Of such a payroll the tax service would refuse the paychecks.
 TEST_F(PayDates, ALatePayrollIsNotDatedBeforeAQuarterThatIsAlreadyPaid) {
     example::GiveServices();
-    RunSql("UPDATE trans SET date = (2025 << 16) | (7 << 8) | 15 WHERE date = (SELECT max(date) FROM trans WHERE view "
+    RunSql("UPDATE trans SET date = (2025 << 16) | (4 << 8) | 15 WHERE date = (SELECT max(date) FROM trans WHERE view "
            "= 20)");
-    EXPECT_EQ(host::SoonestPayDate(), DateType32(7, 1, 2025));
+    EXPECT_EQ(host::SoonestPayDate(), DateType32(4, 1, 2025));
 }
 
 // Unique IDs contain the second in which a record was created, so two copies of a company file need different ones.

@@ -266,7 +266,9 @@ TEST_F(Payroll, AVoidThatWaitsIsNamedWhenTheUserEndsTheOnlyService) {
     Expect({"pay", "florist"}, 0, "All is sent.");
     const Arguments newest = Sql("SELECT max(rec) FROM trans WHERE view = 20 AND payrollServiceID > 0", "florist");
     Pipe({"void", newest.at(0), "florist"}, "form 32510\ntick 29747\npress OK\nform 30807\npress OK\n");
-    Expect({"feature", "DD", "NO", "florist"}, 0, "Tell the service yourself");
+    Expect({"feature", "DD", "NO", "florist"}, 0, "The voids of these direct deposits wait until");
+    Expect({"feature", "DD", "ACTIVE", "florist"}, 0);
+    Expect({"send", "florist"}, 0, "Direct Deposit                      -1383.40");
 }
 
 TEST_F(Payroll, GoesOnAfterDirectDepositHasEndedAndTheTaxServiceHasNot) {

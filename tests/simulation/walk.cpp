@@ -206,10 +206,10 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     m_mayPayTwice |= m_keepsPaidPeriods && outcome.Has("They are recreated for");
     m_keepsPaidPeriods |= outcome.Has("./run delete removes paychecks for a period");
     if (outcome.Has("The payroll service is not told of this")) NoteUntold("rec = " + step.at(1), true);
-    // A company that only switches direct deposit off keeps its account, and sends them when it is on again.
-    const bool keepsAccount = name == "feature" && step.at(2) == "NO";
+    const std::string waitingVoids = "isVoid AND onlineState = " + std::to_string(ONLINE_TO_SEND);
     if (outcome.Has("The voids of these direct deposits were waiting and will not be sent"))
-        NoteUntold("isVoid AND onlineState = " + std::to_string(ONLINE_TO_SEND), !keepsAccount);
+        NoteUntold(waitingVoids, true);
+    if (outcome.Has("The voids of these direct deposits wait until")) NoteUntold(waitingVoids, false);
     if (outcome.Has("The exchange with the payroll service is complete.")) m_lacksPayroll = false;
     if (name != "command" || outcome.code != 0) return;
     m_servicesChanged = true;
