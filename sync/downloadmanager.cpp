@@ -161,6 +161,16 @@ bool MarkAsReceived(std::uint32_t trans, const OEPayrollTxMod& change) {
     });
 }
 
+// The change then applies to the transaction, which keeps what the service does not have: the e-file data of a tax
+// payment.
+bool TakeServiceID(const TargType& own, std::uint32_t id) {
+    return ChangeLine(own.GetRecNum(), own.GetView(), [&](TargType& line) {
+        line.SetPayrollServiceID(id);
+        line.SetPayrollEverSent(EverSent);
+        return true;
+    });
+}
+
 // A record in use goes back to the service with the next upload; without it, its paychecks could never be sent again.
 template <class Record>
 bool DeleteUnlessUsed(Record& record, bool used) {
@@ -552,8 +562,7 @@ bool CDownloadManager::UpdatePayrollTx(const OEPayrollTxMod& change, bool& recre
         return std::ranges::all_of(*stored, [&](std::uint32_t trans) { return MarkAsReceived(trans, change); });
     }
     TargType own;
-    if (stored->empty() && ReadUnnumbered(change, own) && !RemoveTrans(NON_EXCLUSIVE, own.GetMasterRecNum()))
-        return false;
+    if (stored->empty() && ReadUnnumbered(change, own) && !TakeServiceID(own, id)) return false;
     return OfxPayrollTxModToVXTrans(&change, m_pTransLocks.get(), m_pInternalLocks.get(), recreated);
 }
 

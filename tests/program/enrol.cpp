@@ -382,19 +382,22 @@ TEST_F(Enrol, TheFirstUploadOfABackupNeedsTheVoidThatAnotherCopyHasSent) {
     EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
 }
 
-// Like a paycheck, the adjustment is replaced by the one that the service has.
+// It takes the service ID that another copy has given it. So a tax payment also keeps its e-file data.
 TEST_F(Enrol, ABackupFromBeforeTheFirstUploadKeepsOneYearToDateAdjustment) {
     for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service", "tax-service"})
         Step({"enrol", service, "florist"});
     std::filesystem::copy_file(state + "/florist.company", state + "/backup");
     const Arguments totals{"totals", "2025", "1", "florist"};
+    const auto adjustments = [this] { return Sql("SELECT rec FROM trans WHERE view NOT IN (20, 22)", "florist"); };
     const std::string before = Step(totals, "");
+    const Arguments adjustmentsBefore = adjustments();
     Arguments upload = firstUpload;
     upload.emplace_back("florist");
     Step(upload, "");
     std::filesystem::rename(state + "/backup", state + "/florist.company");
     Step({"update", "florist"}, "");
     EXPECT_EQ(Step(totals, ""), before);
+    EXPECT_EQ(adjustments(), adjustmentsBefore);
 }
 
 TEST_F(Enrol, ANewEnrolmentLearnsOfATaxServiceThatTheProviderHasStarted) {
