@@ -14,7 +14,6 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/text.h"
-#include "host/hostbase/clocktime.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/views.h"
 #include "host/storehost/companyfile.h"
@@ -191,9 +190,8 @@ int ChangeFeature(const Arguments& arguments) {
         return 1;
     }
     // With the provider's own report comes the day of the start, and without one only deposits would be sent.
-    constexpr std::int32_t noon = 12;
     const bool lacksStart = TaxServiceIsActive() && GetOnTaxServiceDate().IsZero();
-    if (lacksStart && !GetPPayrollDynPrefs()->SetWendraDtActive(DateToDateAndTime(GetSystemDate(), noon, 0, 0))) {
+    if (lacksStart && !GetPPayrollDynPrefs()->SetWendraDtActive(TimeOfServiceStart(GetSystemDate()))) {
         std::cout << "The start of the tax service could not be stored. " << CompanyFile::LastError() << "\n";
         return 1;
     }

@@ -162,8 +162,9 @@ bool MarkAsReceived(std::uint32_t trans, const OEPayrollTxMod& change) {
 }
 
 // The change then applies to the transaction, which keeps what the service does not have: the e-file data of a tax
-// payment.
+// payment. A void one is removed instead, since the change would put its amounts back into it.
 bool TakeServiceID(const TargType& own, std::uint32_t id) {
+    if (own.Head().isVoid) return RemoveTrans(NON_EXCLUSIVE, own.GetMasterRecNum());
     return ChangeLine(own.GetRecNum(), own.GetView(), [&](TargType& line) {
         line.SetPayrollServiceID(id);
         line.SetPayrollEverSent(EverSent);

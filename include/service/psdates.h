@@ -17,8 +17,9 @@ PAYROLL_API bool IsItBeyond5pmPST();
 PAYROLL_API DateType32 GetCutoffDateForWarning(std::int16_t businessDays);
 PAYROLL_API DateType32 PSNextBusinessDay(std::int16_t businessDays);
 
-PAYROLL_API DateType32 GetOnTaxServiceDate();     // zero while the tax service is not active
-std::uint32_t TimeOfServiceStart(DateType32 day); // the form in which the start of the tax service is stored
+PAYROLL_API DateType32 GetOnTaxServiceDate(); // zero while the tax service is not active
+PAYROLL_API std::uint32_t TimeOfServiceStart(
+    DateType32 day); // the form in which the start of the tax service is stored
 PAYROLL_API DateType32 PSGetLastValidServiceDate();
 PAYROLL_API bool DateSubjectToTaxService(const DateType32& date);
 PAYROLL_API bool PSIsInOnServiceQtr(DateType32 date);

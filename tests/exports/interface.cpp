@@ -214,7 +214,7 @@ const std::vector<Export> exports = {
     FUNCTION(HasPayrollBeenUsed), FUNCTION(GetEmployeeCount), FUNCTION(AnyPayrollItemsExist),
     FUNCTION(PSIsOnServiceTaxItem), CLASS(PayrollStatus), FUNCTION(GetSystemDateInPST), FUNCTION(IsItBeyond5pmPST),
     FUNCTION(GetCutoffDateForWarning), FUNCTION(PSNextBusinessDay), FUNCTION(GetOnTaxServiceDate),
-    FUNCTION(PSGetLastValidServiceDate), FUNCTION(DateSubjectToTaxService), FUNCTION(PSIsInOnServiceQtr),
+    FUNCTION(PSGetLastValidServiceDate), FUNCTION(DateSubjectToTaxService), FUNCTION(PSIsInOnServiceQtr), FUNCTION(TimeOfServiceStart),
     OVERLOAD(PSGetTargDate, DateType32(TargType*)),
     OVERLOAD(PSGetTargDate, DateType32(TViewType, const DateType32&, const DateType32&)), FUNCTION(PSGetAppVerString),
     FUNCTION(WendraIDEverAcked), FUNCTION(WendraTargEverAcked), FUNCTION(WendraTargEverSent),
