@@ -9,6 +9,7 @@
 #include "host/storehost/companyfile.h"
 #include "host/storehost/failedreads.h"
 #include "service/enrolment.h"
+#include "service/flexsubs.h"
 #include "service/fsfeatures.h"
 #include "service/servicelevel.h"
 #include "service/servicestates.h"
@@ -104,7 +105,7 @@ void PrintNextStep(FSFeature feature, std::int32_t status, const std::string& co
 bool LacksDirectDeposit(const Enrolment& enrolment, const std::string& company) {
     const bool hasBegun = enrolment.feature == FeatureTFP && TaxServiceIsInUse(); // and goes on without deposits
     const bool lacks =
-        enrolment.feature != FeatureDD && (WhatClassicService() < 0 || (!DirectDepositIsActive() && !hasBegun));
+        enrolment.feature != FeatureDD && (WhatClassicService() < 0 || (!IsDirectDepositActive(false) && !hasBegun));
     if (lacks) std::cout << "Direct deposit comes first: " << EnrolCommand(company) << "\n";
     return lacks;
 }
@@ -139,10 +140,10 @@ int Enrol(const Arguments& arguments) {
     const bool onlyWaits = enrolment.feature == FeatureTFP && before == ESG_FS_VERIFIED; // a local page says so
 
     const bool handedBack = Open(enrolment.open);
-    const bool lacks = !handedBack && LacksDirectDeposit(enrolment, CompanyIn(arguments));
+    const std::int32_t now = GetFeatureActivationStatus(enrolment.feature);
+    const bool lacks = (!handedBack || now == before) && LacksDirectDeposit(enrolment, CompanyIn(arguments));
     const bool done = !lacks && (handedBack || (onlyWaits && Terminal().LastPageEnd() == PageEnd::ClosedByUser));
     if (!done && !lacks) PrintWhyNothingCameBack();
-    const std::int32_t now = GetFeatureActivationStatus(enrolment.feature);
     std::cout << enrolment.label << (now == before ? " is still " : " is now ") << GetFeatureStatusText(now) << ".\n";
     if (done) PrintNextStep(enrolment.feature, now, CompanyIn(arguments));
     return done ? 0 : 1;

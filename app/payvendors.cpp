@@ -11,7 +11,7 @@
 #include "app/terminaldesk.h"
 #include "host/dialogkit/messages.h"
 #include "host/storehost/failedreads.h"
-#include "service/servicestates.h"
+#include "service/flexsubs.h"
 
 #include <algorithm>
 #include <cctype>
@@ -38,10 +38,10 @@ void PrintCheck(const host::VendorCheck& check) {
 }
 
 // Vendors are paid only while employees can be paid too, also if the company has direct deposit for vendors.
-std::string MissingService() { return DirectDepositIsActive() ? "direct deposit for vendors" : "direct deposit"; }
+std::string MissingService() { return IsDirectDepositActive(false) ? "direct deposit for vendors" : "direct deposit"; }
 
 std::string CommandToPay(const std::string& company) {
-    return EnrolCommand(company, DirectDepositIsActive() ? "vendors" : "direct-deposit");
+    return EnrolCommand(company, IsDirectDepositActive(false) ? "vendors" : "direct-deposit");
 }
 
 DateType32 InAWeek() {

@@ -71,9 +71,11 @@ const Step* StepFor(Account& account, std::string_view action) {
     return FindStep(confirms ? confirmAction : action);
 }
 
-// The bank account may have been confirmed for the tax service already.
+// The bank account may have been confirmed already, also for the tax service.
 std::uint16_t ModeAfter(Account& account, const Step& step) {
-    const bool isConfirmed = step.action == applyAction && HasReached(account, taxes, OEModeVerified);
+    const bool isConfirmed =
+        step.action == applyAction &&
+        (HasReached(account, deposits, OEModeVerified) || HasReached(account, taxes, OEModeVerified));
     return isConfirmed ? std::uint16_t{OEModeActive} : step.mode;
 }
 

@@ -107,6 +107,17 @@ TEST_F(Vendors, ArePaidAgainAfterTheAdviceIfDirectDepositHasEnded) {
     Step({"send"}, 0, "form 32511\ntype 32502 yes\npress OK\nbox 0\nbox 0\n");
 }
 
+TEST_F(Vendors, ArePaidAfterTheAdviceIfOnlyTheBankAccountForDepositsIsVerified) {
+    Step({"pay-vendors", today}, 1);
+    Run({"feature", "DD", "VERIFIED"});
+    EXPECT_THAT(Run({"send"}).text, HasSubstr("./run enrol direct-deposit bakery"));
+    Run({"feature", "DD4V", "TERMINATED"});
+    EXPECT_THAT(Pipe({"enrol", "vendors"}, "page\n1\n").text, HasSubstr("./run enrol direct-deposit bakery"));
+    for (const char* const service : {"direct-deposit", "vendors"})
+        EXPECT_THAT(Pipe({"enrol", service}, "page\n1\n").text, HasSubstr("is now ACTIVE"));
+    Step({"send"}, 0, "form 32511\ntype 32502 yes\npress OK\nbox 0\nbox 0\n");
+}
+
 TEST_F(Vendors, AreSentAlongWithTheNextPayroll) {
     Step({"pay-vendors", "2025-04-15"});
     Sql("UPDATE trans SET directDepositStatus = 0 WHERE directDepositStatus = 1"); // as after a lost response
