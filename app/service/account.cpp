@@ -283,6 +283,12 @@ void Account::Hold(const KeptRecord& record) {
     if (record.kind == Kind::Paycheck && !record.withoutPin) NoteFirstUses(record);
 }
 
+void Account::OwnItemsOf(const KeptRecord& record) {
+    for (const std::int64_t id : IdsIn(record.text, Kind::Item))
+        Query::Run(
+            *this, "DELETE FROM withoutPin WHERE kind = ? AND id = ?", static_cast<std::int64_t>(Kind::Item), id);
+}
+
 void Account::NoteFirstUses(const KeptRecord& paycheck) {
     for (const Kind kind : {Kind::Person, Kind::Item}) {
         for (const std::int64_t id : IdsIn(paycheck.text, kind))

@@ -98,6 +98,9 @@ public:
     std::optional<KeptRecord> Find(Kind kind, std::int64_t id);
     std::optional<std::int64_t> FindUnique(Kind kind, std::string_view uniqueId);
     void Hold(const KeptRecord& record); // replaces the record with the same ID
+    // From now on, the items that this record names count as written with the PIN. An update that has the record has
+    // them too, and requests without a PIN cannot change them.
+    void OwnItemsOf(const KeptRecord& record);
     // Removes a record whose ID the company has changed. Others that refer to it get the new ID.
     void Renumber(Kind kind, std::int64_t from, std::int64_t to);
     void Each(Kind kind, const std::function<void(const KeptRecord&)>& call);

@@ -456,6 +456,7 @@ private:
         if (counts) m_withdrawals->Add(record, kept.uniqueId, judge, withdrawn);
         kept.text = WriteRecord(record, kind);
         m_account->Hold(kept);
+        if (m_signedOn) m_account->OwnItemsOf(kept);
     }
 
     // Another copy of the company file has made the void, which has perhaps stopped a deposit. The taxes of the first

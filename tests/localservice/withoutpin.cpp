@@ -190,6 +190,26 @@ TEST_F(WithoutPin, PlantedRecordsNeverReachTheOwner) {
     EXPECT_EQ(all.Update().GetPayCheckNextID(), "5");
 }
 
+// A restored backup gets the paycheck, and could not store it without its items.
+TEST_F(WithoutPin, ItemsOfTheOwnersPaychecksBecomeTheOwners) {
+    m_owner.Update();
+    m_service.SetServices(m_owner.userId, Status::No, Status::No);
+    Send(Copies(1));
+    m_service.SetServices(m_owner.userId, Status::Active, Status::No);
+    m_owner.Update();
+    auto* const data = new OEPayrollRq;
+    data->AppendEmployee(Person(2));
+    auto* const run = new OEPayrollRun;
+    run->SetDatePayChecks(sample::Day(30));
+    run->AppendPayCheck(Paycheck(2, 2));
+    run->SetDirectDepositAdvice(Advice(1));
+    data->AppendPayrollRun(run);
+    const Reply reply = m_owner.SendData(data);
+    ASSERT_EQ(reply.Data().GetCode(), 0) << reply.Data().GetMessage().GetText();
+    const Reply all = Everything();
+    EXPECT_EQ(all.Update().GetPayrollUpdateData()->GetNumPayrollItemMod(), 8u);
+}
+
 TEST_F(WithoutPin, LearnsOnlyWhichRecordsHaveArrived) {
     Subscribe(Status::No, Status::No);
     m_stranger.token = noValue;

@@ -138,6 +138,7 @@ Walk::Walk(const std::string& company, std::uint64_t seed) : m_company(company),
     constexpr std::int32_t daysInYear = 365;
     SetDay(company == "cafe" ? signUpDay : DateAdd({1, 1, year}, static_cast<std::int32_t>(Pick(daysInYear))));
     m_clerk.Run({"show", company}); // makes the company file
+    Note("PAYROLL_TODAY=" + m_clerk.today + " ./run show " + company);
     if (company == "cafe") SignUp();
     if (company == "florist") {
         Do({"enrol", "direct-deposit"});
