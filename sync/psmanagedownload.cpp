@@ -163,7 +163,9 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
 PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, UpdateProgress& progress) {
     if (!DisplayComplSettingsMessage(response)) return PSStatAborted;
     const ReadWatch reads; // with a service that could not be read, data would be skipped and never sent again
-    const bool takesStatuses = !IsBackground() && !NonDDHelper::GetInstance().GetNonDDEligibilityStatus();
+    // The response to an upload of a company without direct deposit reports the statuses too, and they are taken there.
+    const bool takesStatuses =
+        !IsBackground() && !(DepositUploadFollows(*m_pQueue) && NonDDHelper::GetInstance().GetNonDDEligibilityStatus());
     const bool endsTaxService = takesStatuses && EndsTaxService(response);
     if (takesStatuses && !endsTaxService) {
         if (!m_bSendTaxReady && ActivatesTaxService(response) && !MarkAdditionsToUnansweredUpload())

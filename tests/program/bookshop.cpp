@@ -101,6 +101,13 @@ TEST_F(Bookshop, AfterEnrollingItsChecksAreStillReported) {
     EXPECT_THAT(Step({"paychecks", "bookshop"}), Not(HasSubstr("waits")));
 }
 
+TEST_F(Bookshop, AnUpdateTellsItThatDirectDepositHasBegun) {
+    Step({"show", "bookshop"});
+    host::LocalService(state + "/service").SetServices("100200303", host::LocalService::Status::Active, {});
+    Step({"update", "bookshop"});
+    EXPECT_THAT(Step({"status", "bookshop"}), testing::ContainsRegex("DD +ACTIVE"));
+}
+
 TEST_F(Bookshop, ASendDoesNotClaimThatAllIsSentWhileHistoryIsLeft) {
     Step({"send", "bookshop"});
     EnrolInDirectDeposit();
