@@ -439,7 +439,7 @@ private:
                           "Edit and save that record so that it is sent whole, then send again.");
         }
         const bool counts = kind == Kind::Paycheck && m_withdrawals;
-        const bool amountIsKept = before && !IsWhole(kind, record);
+        bool depositsMayLack = before && !IsWhole(kind, record);
         std::optional<Withdrawals::Dues> withdrawn;
         if (before) {
             const std::unique_ptr<OEDataObj> held = ReadKept(*before);
@@ -449,10 +449,14 @@ private:
                 DropValues(record, {OE_ID_HALVPS_VXUNIQUEID});
             }
             if (m_isFirstUpload && kind == Kind::Paycheck) DemandSameVoid(record, *held);
-            if (kind == Kind::Paycheck && IsJudged() && judge.IsWholeWithoutDeposits(record)) DropLists(*held);
+            if (kind == Kind::Paycheck && IsJudged()) {
+                if (judge.IsWholeWithoutDeposits(record)) DropLists(*held);
+                // The stored one may have arrived while the company had no direct deposit.
+                depositsMayLack |= judge.LacksDeposits(record) && judge.LacksDeposits(*held);
+            }
             KeepRest(kind, record, *held, m_usageData);
         }
-        if (IsJudged()) judge.Look(kind, record, amountIsKept);
+        if (IsJudged()) judge.Look(kind, record, depositsMayLack);
         if (counts) m_withdrawals->Add(record, kept.uniqueId, judge, withdrawn);
         kept.text = WriteRecord(record, kind);
         m_account->Hold(kept);

@@ -57,9 +57,8 @@ void DemandAmountsInRange(const OEDataObj& object) {
     for (const OEContent::Child& child : object.GetContent().children) DemandAmountsInRange(*child.object);
 }
 
-void Judge::Look(Kind kind, const OEDataObj& record, bool amountIsKept) {
-    // A stored paycheck may have arrived without its deposits, while the company had no direct deposit.
-    if (kind == Kind::Paycheck) LookAtPaycheck(record, m_depositsMayLack || amountIsKept);
+void Judge::Look(Kind kind, const OEDataObj& record, bool depositsMayLack) {
+    if (kind == Kind::Paycheck) LookAtPaycheck(record, m_depositsMayLack || depositsMayLack);
     if (kind == Kind::Transaction) LookAtTransaction(record);
 }
 
@@ -120,14 +119,16 @@ bool Judge::IsWholeWithoutDeposits(const OEDataObj& paycheck) {
     return net && ValueOf(paycheck, OE_ID_HALVPS_VOID) != "Y" && PayBeforeDeposits(paycheck) == net;
 }
 
+bool Judge::LacksDeposits(const OEDataObj& paycheck) {
+    const auto pay = PayBeforeDeposits(paycheck), net = CentsOf(paycheck, OE_ID_HALVPS_AMT);
+    return pay && net && *net < *pay && !ChildOf(paycheck, OE_ID_HALVPS_DIRDEPLINE);
+}
+
 // Wages, deductions, employee-paid taxes and deposits make the net pay.
 void Judge::LookAtSum(const OEDataObj& paycheck, bool depositsMayLack) {
-    const bool deposited = ChildOf(paycheck, OE_ID_HALVPS_DIRDEPLINE) != nullptr;
     const auto pay = PayBeforeDeposits(paycheck), net = CentsOf(paycheck, OE_ID_HALVPS_AMT);
-    if (!pay || !net) return;
-    const std::int64_t sum = *pay + SumOf(paycheck, OE_ID_HALVPS_DIRDEPLINE);
-    if (*net == sum) return;
-    if (depositsMayLack && !deposited && *net < sum) return;
+    if (!pay || !net || *net == *pay + SumOf(paycheck, OE_ID_HALVPS_DIRDEPLINE)) return;
+    if (depositsMayLack && LacksDeposits(paycheck)) return;
     throw Refusal(Code::General, Named(Kind::Paycheck, paycheck) + " has lines that don't add up to its net amount.",
                   advice::correctRecord);
 }

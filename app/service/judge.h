@@ -47,14 +47,15 @@ public:
     // A company without direct deposit does not send the deposits of its earlier paychecks.
     Judge(Account& account, bool depositsMayLack) : m_account(account), m_depositsMayLack(depositsMayLack) {}
 
-    // `amountIsKept` is true for a modification that left the stored amount as it was.
-    void Look(Kind kind, const OEDataObj& record, bool amountIsKept);
+    // `depositsMayLack` is true for a modification without an amount, and if the stored paycheck lacks them too.
+    void Look(Kind kind, const OEDataObj& record, bool depositsMayLack);
     void LookAtDeposits(const OEDataObj& run, bool mayPay); // checks the deposit advice of one payroll run
 
     enum class Payer : std::uint8_t { Unknown, Employee, Company };
     Payer PayerOf(const OEDataObj& line);
     // A deposit that has become a check. Otherwise a paycheck without its deposits only leaves them out.
     bool IsWholeWithoutDeposits(const OEDataObj& paycheck);
+    bool LacksDeposits(const OEDataObj& paycheck); // they would make up for the difference to its net pay
 
 private:
     void LookAtPaycheck(const OEDataObj& paycheck, bool depositsMayLack);

@@ -200,6 +200,15 @@ TEST_F(Payroll, ChecksReplaceTheUnpaidDepositsAfterDirectDepositIsActiveAgain) {
     EXPECT_THAT(ChecksByPayDate(), ElementsAre("6", "2"));
 }
 
+TEST_F(Payroll, ChecksReplaceTheUnpaidDepositsAlsoAfterALostResponse) {
+    Expect({"account"}, 0);
+    Expect({"feature", "DD", "TERMINATED"}, 0);
+    SendInVain("cut");
+    Expect({"feature", "DD", "ACTIVE"}, 0);
+    Expect({"pay"}, 0, "All is sent.");
+    EXPECT_THAT(ChecksByPayDate(), ElementsAre("6", "2"));
+}
+
 TEST_F(Payroll, EmployeesGetDepositsAgainOnceTheCompanyHasDirectDepositAgain) {
     Expect({"send"}, 0);
     Sql("UPDATE employee SET UseDirDep = 0 WHERE rec = (SELECT min(rec) FROM employee)"); // as after a recovery
