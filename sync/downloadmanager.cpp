@@ -39,6 +39,7 @@
 #include "sync/recordorigin.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <map>
 #include <set>
 #include <string>
@@ -137,6 +138,14 @@ bool IsOlderThanSent(const TargType& own, const OEPayCheckMod& change) {
     TransTag paycheck;
     return TransTag::ReadTrans(own.GetMasterRecNum(), &paycheck, nullptr, 0, own.GetView()) &&
            (PayOf(paycheck) != sent || OfxPayrollDateTimeToVXDate(change.GetDateTx()) != own.GetDate());
+}
+
+// Whether another copy of this file has replaced the deposits by a check, because the service had not paid them. The
+// response that would have told this copy of the paycheck's arrival is lost.
+bool HasBecomeCheck(const TargType& own, const OEPayCheckMod& change) {
+    return own.GetPayrollEverSent() == SentUnanswered && !SourceTargIsVoid(own) &&
+           change.GetNumDirectDepositLine() == 0 &&
+           std::abs(OfxPayrollAmountToVXBalType(change.GetAmount()).value) > std::abs(own.GetAmount().value);
 }
 
 // Applying such a change would mark the paycheck as sent, and its edit or void would never reach the service.
@@ -525,9 +534,10 @@ bool CDownloadManager::UpdatePaycheck(const OEPayCheckMod& change, bool& recreat
         return true;
     }
     const bool deleted = line == 0 && m_deletedHere.paychecks.contains(id);
-    if (!deleted && !depositsOnly && known && IsOlderThanSent(stored, change)) {
+    if (!deleted && !depositsOnly && known && (IsOlderThanSent(stored, change) || HasBecomeCheck(stored, change))) {
         Log::Trace("PS_INFO: Replacing the paycheck with id = %u by the one that was sent.\n", id);
         if (!RemoveTrans(NON_EXCLUSIVE, stored.GetMasterRecNum())) return false;
+        m_pManager->m_unanswered.Forget(line);
     } else if (deleted || (line != 0 && known && WaitingEditWins(stored, change))) {
         Log::Trace("PS_INFO: Skipping the paycheck with id = %u, whose change or deletion waits to be sent.\n", id);
         return true;

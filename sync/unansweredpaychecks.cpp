@@ -103,6 +103,10 @@ bool UnansweredPaychecks::Lock() {
     return true;
 }
 
+void UnansweredPaychecks::Forget(std::uint32_t line) {
+    std::erase_if(m_paychecks, [line](const TargLock* lock) { return lock->line == line; });
+}
+
 UnansweredPaychecks::Outcome UnansweredPaychecks::ResetThoseNotReceived(std::uint32_t nextId) const {
     Outcome outcome;
     for (TargLock* const lock : m_paychecks) {

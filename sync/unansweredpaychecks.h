@@ -19,6 +19,8 @@ public:
     bool Lock();
     bool IsLocked(std::uint32_t line) const { return m_locks && m_locks->GetLockForTarg(line); }
 
+    void Forget(std::uint32_t line); // the download has removed the paycheck
+
     struct Outcome {
         bool failed = false;        // the caller must roll back its host transaction
         bool changed = false;       // the mark of a paycheck was changed

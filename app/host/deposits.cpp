@@ -93,8 +93,10 @@ void WaitingDeposits::LeaveOutKnown(const PaychecksAtService& reported) {
     if (reported.empty()) return;
     const auto isReported = [&](const UnpaidDeposit& deposit, bool asVoid) {
         // The end of the tax service has cleared the service IDs.
+        const ReadWatch reads;
         const std::unique_ptr<CTransaction> paycheck = CTransaction::CreateToRead(deposit.paycheck);
-        if (!paycheck) throw ReadFailure("The paychecks");
+        if (reads.Failed()) throw ReadFailure("The paychecks");
+        if (!paycheck) return true; // the update has replaced it by the service's version
         const auto found = reported.find(paycheck->GetListID().str());
         return found != reported.end() && found->second == asVoid;
     };

@@ -200,13 +200,19 @@ TEST_F(Payroll, ChecksReplaceTheUnpaidDepositsAfterDirectDepositIsActiveAgain) {
     EXPECT_THAT(ChecksByPayDate(), ElementsAre("6", "2"));
 }
 
-TEST_F(Payroll, ChecksReplaceTheUnpaidDepositsAlsoAfterALostResponse) {
+TEST_F(Payroll, ChecksReplaceTheUnpaidDepositsAlsoAfterALostResponseAndInABackup) {
     Expect({"account"}, 0);
     Expect({"feature", "DD", "TERMINATED"}, 0);
     SendInVain("cut");
+    Copy("bakery.company", "backup");
     Expect({"feature", "DD", "ACTIVE"}, 0);
     Expect({"pay"}, 0, "All is sent.");
     EXPECT_THAT(ChecksByPayDate(), ElementsAre("6", "2"));
+
+    Copy("backup", "bakery.company");
+    Expect({"update"}, 0, "this company file lacked");
+    EXPECT_THAT(ChecksByPayDate(), ElementsAre("6", "2"));
+    Expect({"pay"}, 0, "All is sent.");
 }
 
 TEST_F(Payroll, EmployeesGetDepositsAgainOnceTheCompanyHasDirectDepositAgain) {
