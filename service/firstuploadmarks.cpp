@@ -75,11 +75,8 @@ bool MarkAsSent(std::uint32_t line, TViewType view) {
     });
 }
 
-} // namespace
-
-bool UnmarkHistoryOfFailedUpload(bool afterUpdate) {
+bool UnmarkHistory(bool afterUpdate) {
     const ReadWatch reads;
-    if (!FirstUploadHasFailed()) return !reads.Failed();
     RollbackOnExit transaction;
     DQEWrapper query = WaitingTransactions();
     if (!transaction || !query.DoQuery().Succeeded()) return false;
@@ -99,6 +96,15 @@ bool UnmarkHistoryOfFailedUpload(bool afterUpdate) {
     }
     return !reads.Failed() && transaction.Commit();
 }
+
+} // namespace
+
+bool UnmarkHistoryOfFailedUpload(bool afterUpdate) {
+    const ReadWatch reads;
+    return FirstUploadHasFailed() ? UnmarkHistory(afterUpdate) : !reads.Failed();
+}
+
+bool UnmarkHistoryOfStoppedUpload() { return UnmarkHistory(/*afterUpdate=*/true); }
 
 bool UnmarkUnusedPayrollItems() {
     const ReadWatch reads;

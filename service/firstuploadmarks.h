@@ -9,6 +9,10 @@
 // only `afterUpdate`. The caller holds the payroll lock.
 bool UnmarkHistoryOfFailedUpload(bool afterUpdate);
 
+// The same for a first upload that stops before it is posted, because its update has brought an active tax service. It
+// cannot be repeated then.
+bool UnmarkHistoryOfStoppedUpload();
+
 // With direct deposit alone no upload takes payroll items, but an application for the tax service that has ended may
 // have marked them. They lose their IDs too, since the provider's start of the tax service marks only items without
 // one.

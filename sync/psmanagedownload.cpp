@@ -151,7 +151,9 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
     if (lacksTaxes) WarnMsgO({HERE}, text::TaxServiceBeganDuringSend);
     // A first upload carries the earlier paychecks.
     const bool taxServiceBegan = progress.statusesBefore.taxService != ESG_FS_ACTIVE && TaxServiceIsActive();
-    if (attended && taxServiceBegan && !m_bSendTaxReady) TellOfPaychecksBeforeTaxService();
+    const bool stopsFirstUpload = m_bSendTaxReady && warned;
+    if (taxServiceBegan && stopsFirstUpload && !UnmarkHistoryOfStoppedUpload()) return Failed(PSStatNotProcessed);
+    if (attended && taxServiceBegan && (!m_bSendTaxReady || stopsFirstUpload)) TellOfPaychecksBeforeTaxService();
     // This code stops the exchange before the upload, so that the user can look at the payroll first. The deposits
     // of a first upload are history, so their age does not matter.
     if (warned || lacksTaxes || (m_freedTooOldDeposit && !m_bSendTaxReady)) result = PSStatSuccessWithText;

@@ -354,6 +354,25 @@ TEST_F(Enrol, TheFirstUploadOfABackupWaitsUntilItsMissingPayrollIsKnown) {
         Step({"pay", "florist"}, ""), AllOf(HasSubstr("has paid the period that ends on"), HasSubstr("All is sent.")));
 }
 
+// Its update brings the start of the tax service and what another copy has paid since, so it stops for good. The marks
+// of that upload would ask for old deposits to be paid again.
+TEST_F(Enrol, ABackupPaysOnAfterAFirstUploadThatCameTooLate) {
+    for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service"})
+        Step({"enrol", service, "florist"});
+    std::filesystem::copy_file(state + "/florist.company", state + "/backup");
+    {
+        LocalService service(state + "/service");
+        host::Staff(service, NewAccounts().at(0)).StartTaxService(today);
+    }
+    Step({"pay", "florist"}, "");
+    std::filesystem::rename(state + "/backup", state + "/florist.company");
+    today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
+    Arguments upload = firstUpload;
+    upload.emplace_back("florist");
+    EXPECT_THAT(Step(upload, "", 1), HasSubstr("The tax service is now active."));
+    EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
+}
+
 // The service has only that void, and no update names a paycheck that the company has never sent.
 TEST_F(Enrol, TheFirstUploadOfABackupNeedsTheVoidThatAnotherCopyHasSent) {
     today = "2025-04-21";
