@@ -199,6 +199,12 @@ bool Connection::SetStatus(FSFeature feature, std::int32_t status) {
     return true;
 }
 
+void Connection::SetTaxServiceStart(DateType32 day) {
+    if (!m_local || UserId().empty()) return;
+    const Util::TString start = Util::FormatText("%d%02d%02d", day.GetFullYear(), day.GetMonth(), day.GetDay());
+    m_local->SetServices(UserId(), {}, {}, start.str());
+}
+
 bool Connection::DecideForAgencies(bool acknowledge) {
     if (m_local) m_local->DecideForAgency(UserId(), "", acknowledge);
     return m_local.has_value();

@@ -4,6 +4,7 @@
 // the others wait.
 #include "app/host/localservice.h"
 #include "app/state.h"
+#include "host/hostbase/dates.h"
 #include "service/fsfeatures.h"
 
 #include <optional>
@@ -26,6 +27,8 @@ public:
     // Sets the open company's status of either direct deposit or of the tax service at the local service. Returns false
     // when another service is used.
     bool SetStatus(FSFeature feature, std::int32_t status);
+    // Gives the service the day on which the tax service starts, unless it has one. Restored backups ask for it.
+    void SetTaxServiceStart(DateType32 day);
 
     // Has the agencies acknowledge or reject the open company's payments and filings that wait. Returns false when
     // another service is used.

@@ -195,6 +195,7 @@ int ChangeFeature(const Arguments& arguments) {
         std::cout << "The start of the tax service could not be stored. " << CompanyFile::LastError() << "\n";
         return 1;
     }
+    if (lacksStart) Connection().SetTaxServiceStart(GetSystemDate());
     std::cout << code << " is now " << GetFeatureStatusText(now).str() << ".\n";
     if (hasLeft) PrintServiceLeft(waiting);
     else if (couldSend && !host::CanSend()) PrintWaitingDeposits(waiting);

@@ -281,11 +281,11 @@ std::vector<std::string> LocalService::RunCommand(const std::string& line) {
 }
 
 void LocalService::SetServices(const std::string& userId, std::optional<Status> directDeposit,
-                               std::optional<Status> taxService) {
+                               std::optional<Status> taxService, const std::string& taxStart) {
     const auto token = [](std::optional<Status> status) {
         return status ? std::to_string(static_cast<int>(*status)) : "-";
     };
-    RunCommand(fields::Join({"services", userId, token(directDeposit), token(taxService)}));
+    RunCommand(fields::Join({"services", userId, token(directDeposit), token(taxService), taxStart}));
 }
 
 void LocalService::SetVendorDeposits(const std::string& userId, Status status) {

@@ -149,8 +149,10 @@ public:
     void SignIn(const std::string& header);
     void SetClock(std::int64_t secondsSince1970);
 
-    // Creates the account if needed. A status that is omitted or unchanged does not count as a change.
-    void SetServices(const std::string& userId, std::optional<Status> directDeposit, std::optional<Status> taxService);
+    // Creates the account if needed. A status that is omitted or unchanged does not count as a change. An active tax
+    // service without a start gets `taxStart`, in the form 20260131.
+    void SetServices(const std::string& userId, std::optional<Status> directDeposit, std::optional<Status> taxService,
+                     const std::string& taxStart = {});
     void SetVendorDeposits(const std::string& userId, Status status);
     VendorHoldings VendorPayments(const std::string& userId) const; // throws like Holdings
 

@@ -135,6 +135,8 @@ std::string SetServices(Exchange& service, const Tokens& tokens) {
     };
     set(directDepositMode, tokens.at(2));
     set(taxServiceMode, tokens.at(3));
+    const bool lacksStart = account.GetMode(taxServiceMode).mode == OEModeActive && account.TaxServiceStart().IsEmpty();
+    if (lacksStart && tokens.size() > 4 && !tokens[4].empty()) account.StartTaxService(DateOf(tokens[4]));
     change.Commit();
     return {};
 }

@@ -354,6 +354,16 @@ TEST_F(Enrol, TheFirstUploadOfABackupWaitsUntilItsMissingPayrollIsKnown) {
         Step({"pay", "florist"}, ""), AllOf(HasSubstr("has paid the period that ends on"), HasSubstr("All is sent.")));
 }
 
+TEST_F(Enrol, ABackupLearnsWhenATaxServiceThatWasSwitchedOnHasStarted) {
+    for (std::int32_t steps = 0; steps < 2; ++steps) Step(directDeposit);
+    std::filesystem::copy_file(state + "/florist.company", state + "/backup");
+    for (std::int32_t steps = 0; steps < 2; ++steps) Step({"enrol", "tax-service", "florist"});
+    Step({"feature", "TFP", "ACTIVE", "florist"}, "");
+    std::filesystem::rename(state + "/backup", state + "/florist.company");
+    Step({"update", "florist"}, "");
+    EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("3 Paychecks for")); // also the check
+}
+
 // Its update brings the start of the tax service and what another copy has paid since, so it stops for good. The marks
 // of that upload would ask for old deposits to be paid again.
 TEST_F(Enrol, ABackupPaysOnAfterAFirstUploadThatCameTooLate) {
