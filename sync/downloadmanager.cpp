@@ -135,6 +135,8 @@ bool IsOlderThanSent(const TargType& own, const OEPayCheckMod& change) {
     const PayByItem sent = PayOf(change);
     if (own.GetOnlineState() != ONLINE_TO_SEND || SourceTargIsVoid(own) || change.GetVoid() || sent.empty())
         return false;
+    // The company has paid it by itself, as when it had left the service for a time.
+    if (own.GetOnService() && change.ValidateTag(OE_ID_HALVPS_ONSERVICE) && !change.GetOnService()) return true;
     TransTag paycheck;
     return TransTag::ReadTrans(own.GetMasterRecNum(), &paycheck, nullptr, 0, own.GetView()) &&
            (PayOf(paycheck) != sent || OfxPayrollDateTimeToVXDate(change.GetDateTx()) != own.GetDate());
