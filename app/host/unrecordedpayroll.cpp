@@ -54,7 +54,7 @@ UnrecordedPayroll ReadUnrecordedPayroll() {
 
 bool PrepareForUnrecordedPayroll() {
     const ReadWatch reads;
-    if (!DirectDepositIsInUse()) return !reads.Failed();
+    if (!AnyServiceIsInUse()) return !reads.Failed();
     const std::string before = Preference(tokenBeforeUpdate);
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     const std::int64_t token = Number(counters.GetWendraToken().str());
@@ -67,7 +67,7 @@ bool PrepareForUnrecordedPayroll() {
 bool StoreUnrecordedPayroll(const CPayrollUpdateResponseSummary& update, bool& lacksPayroll) try {
     const ReadWatch reads;
     const bool wasInUse = !Preference(tokenBeforeUpdate).empty(); // also if this update has ended it
-    if (!DirectDepositIsInUse() && !wasInUse) return !reads.Failed();
+    if (!AnyServiceIsInUse() && !wasInUse) return !reads.Failed();
     if (!update.KnowsDeletions()) return false; // the next update brings the same paychecks again
     UnrecordedPayroll newest = ReadUnrecordedPayroll();
     const OEPayrollUpdateData* const data = update.GetUpdateData();

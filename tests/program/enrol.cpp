@@ -354,6 +354,20 @@ TEST_F(Enrol, TheFirstUploadOfABackupWaitsUntilItsMissingPayrollIsKnown) {
         Step({"pay", "florist"}, ""), AllOf(HasSubstr("has paid the period that ends on"), HasSubstr("All is sent.")));
 }
 
+TEST_F(Enrol, ABackupRemembersAPaidPeriodThoughItsServiceEndsWithDirectDepositOff) {
+    Step({"account"}, "");
+    std::filesystem::copy_file(state + "/bakery.company", state + "/backup");
+    Step({"feature", "TFP", "TERMINATED"}, "");
+    Step({"enrol", "direct-deposit"});
+    Step({"pay"}, "");
+    std::filesystem::rename(state + "/backup", state + "/bakery.company");
+    today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
+    Step({"feature", "DD", "NO"}, "");
+    Step({"update"}, "");
+    for (std::int32_t steps = 0; steps < 2; ++steps) Step({"enrol", "direct-deposit"});
+    EXPECT_THAT(Step({"pay"}, ""), HasSubstr("has paid the period that ends on"));
+}
+
 // The company has paid it by check, as the program told it to, and the service has it from the first upload.
 TEST_F(Enrol, ABackupLeavesAloneAPayrollThatTheCompanyHasPaidOutsideTheService) {
     Step({"account"}, "");
