@@ -191,11 +191,11 @@ int ChangeFeature(const Arguments& arguments) {
     }
     // With the provider's own report comes the day of the start, and without one only deposits would be sent.
     const bool lacksStart = TaxServiceIsActive() && GetOnTaxServiceDate().IsZero();
+    if (lacksStart) Connection().SetTaxServiceStart(GetSystemDate()); // first, so that the step can be repeated
     if (lacksStart && !GetPPayrollDynPrefs()->SetWendraDtActive(TimeOfServiceStart(GetSystemDate()))) {
         std::cout << "The start of the tax service could not be stored. " << CompanyFile::LastError() << "\n";
         return 1;
     }
-    if (lacksStart) Connection().SetTaxServiceStart(GetSystemDate());
     std::cout << code << " is now " << GetFeatureStatusText(now).str() << ".\n";
     if (hasLeft) PrintServiceLeft(waiting);
     else if (couldSend && !host::CanSend()) PrintWaitingDeposits(waiting);
