@@ -88,7 +88,8 @@ bool COnlineSendManager::AssignServiceIDs() {
         Log::Detail("Failed to set PSID on  payroll service items!");
         return false;
     }
-    if ((sendsTaxes || ShouldAssignEmployeePSIDs()) &&
+    // A company that has applied for direct deposit again may still have voids of its earlier deposits to send.
+    if ((sendsTaxes || DirectDepositIsInUse() || ShouldAssignEmployeePSIDs()) &&
         !EmployeeManagement::CreateUsageReportingPaycheckMarkingHandler()
              ->ScanAndUpdateAllEmployeePSIDS()
              .Succeeded()) {

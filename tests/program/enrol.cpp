@@ -118,6 +118,15 @@ TEST_F(Enrol, WhatWaitsIsSentThoughOnlyAnApplicationIsLeftOfTheServices) {
     EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("What waited is sent."));
 }
 
+TEST_F(Enrol, AVoidFromBeforeTheEndOfDirectDepositIsSentWithTheNextApplication) {
+    today = "2025-11-04";
+    for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
+    Step({"void", "15", "florist"}, "form 30807\npress OK\n");
+    Step({"feature", "DD", "NO", "florist"}, "");
+    Step(directDeposit);
+    EXPECT_THAT(Step({"send", "florist"}, ""), HasSubstr("All is sent."));
+}
+
 TEST_F(Enrol, ADeletionAfterTheEndOfDirectDepositSaysThatTheServiceKeepsThePaycheck) {
     for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
     Step({"pay", "florist"}, "");
