@@ -149,9 +149,11 @@ bool HandChecksToTaxService(DateType32 start) {
     return std::ranges::all_of(earlier, unmark) && std::ranges::all_of(later, handOver) && transaction.Commit();
 }
 
-bool MarkAdditionsToUnansweredUpload() {
+bool SettleFailedUploadBeforeActivation() {
     const ReadWatch reads;
-    if (!FirstUploadHasFailed() || !GetPPayrollDynPrefs()->GetErrorRecoveryState()) return !reads.Failed();
+    if (!FirstUploadHasFailed()) return !reads.Failed();
+    const bool mayHaveArrived = GetPPayrollDynPrefs()->GetErrorRecoveryState() != 0;
+    if (!mayHaveArrived) return UnmarkHistory(/*afterUpdate=*/true) && !reads.Failed();
     const PrefsTag& company = *GetPreferences();
     const DateType32 today = GetSystemDate();
     const bool startsLater = company.GetBIsEarlySignUp() && today < company.GetDtSuggstActDate();

@@ -9,8 +9,8 @@
 // only `afterUpdate`. The caller holds the payroll lock.
 bool UnmarkHistoryOfFailedUpload(bool afterUpdate);
 
-// The same for a first upload that stops before it is posted, because its update has brought an active tax service. It
-// cannot be repeated then.
+// The same for a first upload that stops before it is posted, while the tax service is active. It may never be
+// repeated.
 bool UnmarkHistoryOfStoppedUpload();
 
 // With direct deposit alone no upload takes payroll items, but an application for the tax service that has ended may
@@ -18,9 +18,10 @@ bool UnmarkHistoryOfStoppedUpload();
 // one.
 bool UnmarkUnusedPayrollItems();
 
-// Marks what was entered after a first upload whose response was lost, as a repetition of that upload would. Call it
-// before the activation from an update is stored: until then, edits are not marked for the tax service.
-bool MarkAdditionsToUnansweredUpload();
+// Call this before the activation of the tax service from an update is stored: until then, edits are not marked for
+// that service, and the functions above recognize a failed upload. If only the response of the upload was lost, this
+// marks what was entered since, as a repetition would. If nothing was posted, it unmarks the history.
+bool SettleFailedUploadBeforeActivation();
 
 // For a company that uploads its payroll in the background, when its tax service begins: of the checks that the next
 // upload was to carry, the service pays the taxes of the later ones. The others are unmarked, or a send would ask for

@@ -151,9 +151,9 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
     if (lacksTaxes) WarnMsgO({HERE}, text::TaxServiceBeganDuringSend);
     // A first upload carries the earlier paychecks.
     const bool taxServiceBegan = progress.statusesBefore.taxService != ESG_FS_ACTIVE && TaxServiceIsActive();
-    const bool stopsFirstUpload = m_bSendTaxReady && warned;
-    if (taxServiceBegan && stopsFirstUpload && !UnmarkHistoryOfStoppedUpload()) return Failed(PSStatNotProcessed);
-    if (attended && taxServiceBegan && (!m_bSendTaxReady || stopsFirstUpload)) TellOfPaychecksBeforeTaxService();
+    const bool stopsFirstUpload = m_bSendTaxReady && warned && TaxServiceIsActive();
+    if (stopsFirstUpload && !UnmarkHistoryOfStoppedUpload()) return Failed(PSStatNotProcessed);
+    if (stopsFirstUpload || (attended && taxServiceBegan && !m_bSendTaxReady)) TellOfPaychecksBeforeTaxService();
     // This code stops the exchange before the upload, so that the user can look at the payroll first. The deposits
     // of a first upload are history, so their age does not matter.
     if (warned || lacksTaxes || (m_freedTooOldDeposit && !m_bSendTaxReady)) result = PSStatSuccessWithText;
@@ -170,7 +170,7 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
         !IsBackground() && !(DepositUploadFollows(*m_pQueue) && NonDDHelper::GetInstance().GetNonDDEligibilityStatus());
     const bool endsTaxService = takesStatuses && EndsTaxService(response);
     if (takesStatuses && !endsTaxService) {
-        if (!m_bSendTaxReady && ActivatesTaxService(response) && !MarkAdditionsToUnansweredUpload())
+        if (!m_bSendTaxReady && ActivatesTaxService(response) && !SettleFailedUploadBeforeActivation())
             return Failed(PSStatNotProcessed);
         // The service may have the payroll items only from uploads without a PIN, as in BeginTaxService.
         const bool areNumbered = GetPPayrollDynPrefs()->GetLocalNextPayrollItemID() > INITIAL_ID_VALUE;
@@ -192,6 +192,7 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
     const bool wouldHidePayroll = m_bSendTaxReady && FileLacksPayroll(response);
     if (reads.Failed()) return Failed(PSStatNotProcessed);
     if (wouldHidePayroll) {
+        if (TaxServiceIsActive() && !UnmarkHistoryOfStoppedUpload()) return Failed(PSStatNotProcessed);
         WarnMsgO({HERE}, text::PayrollBeforeFirstUpload);
         RecordStatus(PSKindConfirmation, PSStatSuccessWithText);
         return PSStatSuccessWithText;

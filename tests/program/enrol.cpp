@@ -65,6 +65,25 @@ public:
         return Step({"send", "florist"}, "");
     }
 
+    // The other copy has paid by direct deposit before the provider started the tax service. It is left as "other".
+    Arguments HoldBackTheFirstUploadOfABackup() {
+        for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service"})
+            Step({"enrol", service, "florist"});
+        std::filesystem::copy_file(state + "/florist.company", state + "/backup");
+        Step({"pay", "florist"}, "");
+        {
+            LocalService service(state + "/service");
+            host::Staff(service, NewAccounts().at(0)).StartTaxService(today);
+        }
+        std::filesystem::rename(state + "/florist.company", state + "/other");
+        std::filesystem::rename(state + "/backup", state + "/florist.company");
+        today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
+        Arguments upload = firstUpload;
+        upload.emplace_back("florist");
+        EXPECT_THAT(Step(upload, "", 1), HasSubstr("that your company file lacks"));
+        return upload;
+    }
+
     const Arguments directDeposit{"enrol", "direct-deposit", "florist"};
 };
 
@@ -417,6 +436,38 @@ TEST_F(Enrol, ABackupPaysOnAfterAFirstUploadThatCameTooLate) {
     Arguments upload = firstUpload;
     upload.emplace_back("florist");
     EXPECT_THAT(Step(upload, "", 1), HasSubstr("The tax service is now active."));
+    EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
+}
+
+TEST_F(Enrol, ABackupPaysOnAfterAFirstUploadThatWasHeldBack) {
+    HoldBackTheFirstUploadOfABackup();
+    Step({"update", "florist"}, "");
+    EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
+}
+
+TEST_F(Enrol, ABackupPaysOnAfterARepeatedFirstUploadThatCameTooLate) {
+    const Arguments upload = HoldBackTheFirstUploadOfABackup();
+    Step({"update", "florist"}, "");
+    std::filesystem::rename(state + "/florist.company", state + "/backup");
+    std::filesystem::rename(state + "/other", state + "/florist.company");
+    today = "2025-03-06";
+    Step({"pay", "florist"}, "");
+    std::filesystem::rename(state + "/backup", state + "/florist.company");
+    today = "2025-03-07";
+    EXPECT_THAT(Step(upload, "", 1), HasSubstr("The tax service is now active."));
+    EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
+}
+
+TEST_F(Enrol, AFailedFirstUploadDoesNotBlockPayrollOnceTheProviderHasStartedTheTaxService) {
+    for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service"})
+        Step({"enrol", service, "florist"});
+    Arguments upload = firstUpload;
+    upload.emplace_back("florist");
+    {
+        LocalService service(state + "/service");
+        EXPECT_THAT(Step(upload, "", 1, service.Address()), HasSubstr("clock of this computer is wrong"));
+        host::Staff(service, NewAccounts().at(0)).StartTaxService(today);
+    }
     EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
 }
 
