@@ -2,6 +2,7 @@
 #include "app/host/host.h"
 #include "app/host/localservice.h"
 #include "app/host/staff.h"
+#include "host/hostbase/clocktime.h"
 #include "service/derozurirav.h"
 #include "tests/program/program.h"
 
@@ -314,8 +315,9 @@ TEST_F(Enrol, ACompanyCanReturnToTheTaxServiceWithAPaycheckOfTheProvider) {
     for (std::int32_t steps = 0; steps < 2; ++steps) Step({"enrol", "tax-service"});
     {
         LocalService service(state + "/service");
+        service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));
         service.Misbehave("gateway-down", 1, LocalService::Pass::Data);
-        Step(firstUpload, "", 1, service.Address());
+        EXPECT_THAT(Step(firstUpload, "", 1, service.Address()), HasSubstr("could not connect"));
     }
     Step({"pay"}, "");
     EXPECT_THAT(Step({"status"}, ""), ContainsRegex("other transactions +0\n"));
