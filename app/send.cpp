@@ -132,10 +132,12 @@ Result Send(Next next) {
     if (reads.Failed()) throw ReadFailure("What waits to be sent");
     if (result.sent) PrintVoidedTooLate(voidedTooLate);
     const auto isPaidAgain = [](const host::UnpaidDeposit& deposit) { return host::IsPaidAgain(deposit.date); };
-    if (allSent && next == Next::NewPayroll && std::ranges::any_of(voidedTooLate, isPaidAgain)) {
+    if (allSent && std::ranges::any_of(voidedTooLate, isPaidAgain)) {
+        const bool stops = next == Next::NewPayroll;
         std::cout << "All paychecks of that payroll are void, so the next payroll pays the same period again. If "
-                     "nobody is to get that money twice, settle it first. Then run this step again.\n";
-        return {Outcome::Failed, result.vendorsEnded};
+                     "nobody is to get that money twice, settle it first."
+                  << (stops ? " Then run this step again.\n" : "\n");
+        if (stops) return {Outcome::Failed, result.vendorsEnded};
     }
     if (allSent) return {Outcome::Sent, result.vendorsEnded};
     waiting.LeaveOutKnown(result.reported);

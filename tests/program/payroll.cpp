@@ -72,6 +72,17 @@ public:
         ASSERT_THAT(Sql("SELECT isVoid FROM trans WHERE rec = " + deposits.at(0)), ElementsAre("1"));
     }
 
+    // Does so in a backup that does not know that the deposits have been sent. So the voids need no confirmation.
+    void VoidThePayrollTooLate() {
+        Expect({"status"}, 0);
+        Copy("bakery.company", "backup");
+        Expect({"send"}, 0);
+        Copy("backup", "bakery.company");
+        today = "2025-03-10";
+        for (const std::string& paycheck : Sql("SELECT rec FROM trans WHERE view = 20 AND onlineState = 1"))
+            Pipe({"void", paycheck}, "form 30807\npress OK\n");
+    }
+
     void Copy(const std::string& from, const std::string& to) const {
         fs::copy_file(state + "/" + from, state + "/" + to, fs::copy_options::overwrite_existing);
     }
@@ -503,18 +514,16 @@ TEST_F(Payroll, AVoidInABackupStopsADepositThatAnotherCopyHasSent) {
     EXPECT_THAT(sent.text, testing::ContainsRegex("Direct Deposit +-1383.40")) << sent.text;
 }
 
-// The backup does not know that the deposits have been sent, so the voids need no confirmation.
 TEST_F(Payroll, StopsOnceBeforeItPaysAPeriodAgainWhoseVoidsCameTooLate) {
-    Expect({"status"}, 0);
-    Copy("bakery.company", "backup");
-    Expect({"send"}, 0);
-    Copy("backup", "bakery.company");
-    today = "2025-03-10";
-    for (const std::string& paycheck : Sql("SELECT rec FROM trans WHERE view = 20 AND onlineState = 1"))
-        Pipe({"void", paycheck}, "form 30807\npress OK\n");
+    VoidThePayrollTooLate();
     Expect({"pay"}, 1, "pays the same period again");
     EXPECT_EQ(Held().paychecks.size(), 6u);
     Expect({"pay"}, 0, "All is sent.");
+}
+
+TEST_F(Payroll, ASendOfVoidsThatCameTooLateSaysThatTheNextPayrollPaysThePeriodAgain) {
+    VoidThePayrollTooLate();
+    Expect({"send"}, 0, "pays the same period again");
 }
 
 TEST_F(Payroll, AVoidAfterTheCompanyHasLeftSaysThatTheServiceStillPays) {
