@@ -138,8 +138,12 @@ int VoidVendorCheck(std::uint32_t number, const std::string& company) {
     }
     switch (host::VoidVendorPayment(number)) {
     case host::VendorVoid::Done:
-        std::cout << "The vendor payment was voided. ./run send " << company
-                  << " tells the payroll service, which may pay it until then.\n";
+        std::cout << "The vendor payment was voided. ";
+        if (host::HasVendorDeposits())
+            std::cout << "./run send " << company << " tells the payroll service, which may pay it until then.\n";
+        else
+            std::cout << "The payroll service is not told while " << MissingService()
+                      << " is not active. Ask it to stop the payment if it has it.\n";
         return 0;
     case host::VendorVoid::AlreadyVoid: std::cout << "The vendor payment is void already.\n"; break;
     case host::VendorVoid::NoPayment: std::cout << "A fee of the payroll service cannot be voided.\n"; break;

@@ -200,7 +200,7 @@ bool ReportUnmarkedPayroll(const std::string& company) {
     const DateType32 newest = host::NewestPayDate();
     const std::int32_t count = host::UnmarkedPaychecks(newest);
     if (count == 0) return false;
-    std::cout << "\nThe " << count << " paychecks of " << DayText(newest) << " are not sent: ";
+    std::cout << "\nThe " << count << " paychecks of " << DayText(newest) << " are left out: ";
     if (TaxServiceIsActive() || EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudData()) {
         std::cout << "they were written before the company began to send its payroll. ./run pay " << company
                   << " writes a payroll that is sent.\n";

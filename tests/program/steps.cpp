@@ -82,7 +82,7 @@ TEST_F(Steps, APayrollThatWasSentLongAgoIsFollowedByANewOne) {
     EXPECT_EQ(sent.code, 0);
     ExpectTidy(sent);
     EXPECT_EQ(Amount(sent, "people"), 3);
-    EXPECT_THAT(sent.text, HasSubstr("The 3 paychecks of 03/11/2025 are not sent: they were written before"));
+    EXPECT_THAT(sent.text, HasSubstr("The 3 paychecks of 03/11/2025 are left out: they were written before"));
     EXPECT_FALSE(sent.Has("All is sent."));
     const Outcome nothing = Run({"send", "garage"});
     EXPECT_EQ(nothing.code, 0);

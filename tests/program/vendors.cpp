@@ -84,7 +84,8 @@ TEST_F(Vendors, VoidsThatCannotBeSentNeedNoVoidingAgain) {
     EXPECT_THAT(Run({"status"}).text, testing::ContainsRegex("vendor payments +2"));
     Run({"feature", "DD4V", "TERMINATED"});
     EXPECT_THAT(Step({"send"}, 1), HasSubstr("void those that it has not"));
-    for (const std::string& number : Waiting()) Step({"void", number});
+    for (const std::string& number : Waiting())
+        EXPECT_THAT(Step({"void", number}), HasSubstr("is not told while direct deposit for vendors is not active"));
     const std::string paid = Run({"pay"}).text;
     EXPECT_THAT(paid, HasSubstr("whether it has paid them.\n"));
     EXPECT_THAT(paid, testing::EndsWith("\nEverything else is sent.\n"));
