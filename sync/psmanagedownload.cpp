@@ -172,13 +172,16 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
     if (takesStatuses && !endsTaxService) {
         if (!m_bSendTaxReady && ActivatesTaxService(response) && !SettleFailedUploadBeforeActivation())
             return Failed(PSStatNotProcessed);
+        RollbackOnExit transaction;
+        const bool beginsTaxService = BeginsTaxService(response);
         // The service may have the payroll items only from uploads without a PIN, as in BeginTaxService.
         const bool areNumbered = GetPPayrollDynPrefs()->GetLocalNextPayrollItemID() > INITIAL_ID_VALUE;
-        if (areNumbered && BeginsTaxService(response) && !PayrollItemAssignPSIDs(false, /*remarkNumbered=*/true)) {
+        if (beginsTaxService && areNumbered && !PayrollItemAssignPSIDs(false, /*remarkNumbered=*/true))
             return Failed(PSStatNotProcessed);
-        }
         const PSStatErrCode statuses = UpdateServiceStatuses(response, progress.message);
         if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
+        const bool settled = !beginsTaxService || HandChecksToTaxService(GetOnTaxServiceDate());
+        if (!settled || !transaction.Commit()) return Failed(PSStatNotProcessed);
     }
     SyncGuidelineStatus(response.GetGuidelineStatus());
     RestrictDownload();

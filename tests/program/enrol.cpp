@@ -586,6 +586,21 @@ TEST_F(Enrol, EachCopyOfACompanyTakesOverATaxServiceThatTheProviderStarts) {
     EXPECT_THAT(Step({"pay", "bookshop"}, ""), paysTaxes);
 }
 
+// The checks that the next upload was to carry without a PIN are from before the service, so their taxes are not its
+// own.
+TEST_F(Enrol, ATaxServiceThatBeginsWithAnUpdatePaysNoTaxesOfEarlierChecks) {
+    Step({"status", "bookshop"}, "");
+    for (const char* service : {"direct-deposit", "direct-deposit", "tax-service"})
+        Step({"enrol", service, "bookshop"});
+    {
+        LocalService service(state + "/service");
+        host::Staff(service, "100200303").StartTaxService(today);
+    }
+    Step({"update", "bookshop"}, "");
+    EXPECT_THAT(Step({"status", "bookshop"}, ""), ContainsRegex("Marked to send\n.*\n.*\n +paychecks +4\n"));
+    EXPECT_THAT(Step({"pay", "bookshop"}, ""), HasSubstr("All is sent."));
+}
+
 // Without the tax service, an upload has no lines of a check.
 TEST_F(Enrol, ABackupDoesNotTakeOverChecksOfWhichTheServiceHasOnlyTheAmounts) {
     Step({"status", "bookshop"}, "");
