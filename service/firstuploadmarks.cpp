@@ -50,6 +50,16 @@ DQEWrapper WaitingTransactions() {
     return query;
 }
 
+// The caller must check a ReadWatch.
+bool AnyPaycheckIsUnanswered() {
+    DQEWrapper query;
+    query.SetTrans(RowKind::Paychecks);
+    query.SetSelect(Col::Line);
+    query.SetStatement(Col::EverSent, SelectOp::Equal, SentUnanswered);
+    query.SetExistsOnly();
+    return query.DoQuery().Succeeded() && query.ResultExists();
+}
+
 // The paychecks that the service is to pay are the only ones that an ordinary send carries.
 bool IsToBePaid(const DQEWrapper& row) {
     return row.GetInt(OnService) != 0 && PSGetTxKind(row.GetInt(View)) == PSTXN_PAYCHECK;
@@ -152,7 +162,7 @@ bool HandChecksToTaxService(DateType32 start) {
 bool SettleFailedUploadBeforeActivation() {
     const ReadWatch reads;
     if (!FirstUploadHasFailed()) return !reads.Failed();
-    const bool mayHaveArrived = GetPPayrollDynPrefs()->GetErrorRecoveryState() != 0;
+    const bool mayHaveArrived = GetPPayrollDynPrefs()->GetErrorRecoveryState() != 0 && AnyPaycheckIsUnanswered();
     if (!mayHaveArrived) return UnmarkHistory(/*afterUpdate=*/true) && !reads.Failed();
     const PrefsTag& company = *GetPreferences();
     const DateType32 today = GetSystemDate();

@@ -19,8 +19,9 @@ bool UnmarkHistoryOfStoppedUpload();
 bool UnmarkUnusedPayrollItems();
 
 // Call this before the activation of the tax service from an update is stored: until then, edits are not marked for
-// that service, and the functions above recognize a failed upload. If only the response of the upload was lost, this
-// marks what was entered since, as a repetition would. If nothing was posted, it unmarks the history.
+// that service, and the functions above recognize a failed upload. If the service may have received the upload, this
+// marks what was entered since, as a repetition would. If not, it unmarks the history. So reset the paychecks that
+// never arrived first.
 bool SettleFailedUploadBeforeActivation();
 
 // For a company that uploads its payroll in the background, when its tax service begins: of the checks that the next

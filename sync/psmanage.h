@@ -136,11 +136,11 @@ private:
     PSStatErrCode Renumber(Renumbering& renumbering, const NextIds& next, const NextIds& stored);
     bool Download(OEPayrollUpdateData& data, UpdateProgress& progress);
     bool StoreTokenAndSettlePaychecks(const OEPayrollUpdateRs& response);
+    bool ResetPaychecksNotReceived(const OEPayrollUpdateRs& response);
     void RebuildUploads();                           // has the queued uploads rebuilt before they are sent
     static PSStatErrCode Failed(PSStatErrCode code); // records the code and returns it
 
     // Any response
-    static bool ActivatesTaxService(const OEPayrollUpdateRs& response);
     // Whether it does so now, and no first upload is under way.
     bool BeginsTaxService(const OEPayrollUpdateRs& response) const;
     bool BeginTaxService(const OEPayrollUpdateRs& response, bool accepted, OEString& message);

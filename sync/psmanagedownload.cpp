@@ -170,10 +170,10 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
         !IsBackground() && !(DepositUploadFollows(*m_pQueue) && NonDDHelper::GetInstance().GetNonDDEligibilityStatus());
     const bool endsTaxService = takesStatuses && EndsTaxService(response);
     if (takesStatuses && !endsTaxService) {
-        if (!m_bSendTaxReady && ActivatesTaxService(response) && !SettleFailedUploadBeforeActivation())
+        const bool beginsTaxService = BeginsTaxService(response);
+        if (beginsTaxService && !(ResetPaychecksNotReceived(response) && SettleFailedUploadBeforeActivation()))
             return Failed(PSStatNotProcessed);
         RollbackOnExit transaction;
-        const bool beginsTaxService = BeginsTaxService(response);
         // The service may have the payroll items only from uploads without a PIN, as in BeginTaxService.
         const bool areNumbered = GetPPayrollDynPrefs()->GetLocalNextPayrollItemID() > INITIAL_ID_VALUE;
         if (beginsTaxService && areNumbered && !PayrollItemAssignPSIDs(false, /*remarkNumbered=*/true))
@@ -298,12 +298,20 @@ bool CPayrollServiceManager::StoreTokenAndSettlePaychecks(const OEPayrollUpdateR
     if (!transaction || (data && !LogVoidsOfUnacknowledged(*data, nextId)) || !StoreTokenAndIds(response, false))
         return false;
     const auto received = data ? m_unanswered.MarkThoseReceived(*data) : UnansweredPaychecks::Outcome();
-    const bool nextIdIsProof = nextId != 0 && !SupportResetIsInEffect() && !DebugIgnoreServerIDs();
-    const auto lost = nextIdIsProof ? m_unanswered.ResetThoseNotReceived(nextId) : UnansweredPaychecks::Outcome();
-    if (received.failed || lost.failed || reads.Failed() || !transaction.Commit()) return false;
+    if (received.failed || !ResetPaychecksNotReceived(response) || reads.Failed() || !transaction.Commit())
+        return false;
     ShareToken(response);
     // Payments whose IDs the service has used are renumbered when the request is rebuilt.
-    if (received.changed || lost.changed || !OvertakenPayrollTxs().empty()) RebuildUploads();
-    m_freedTooOldDeposit |= lost.tooOldDeposit;
+    if (received.changed || !OvertakenPayrollTxs().empty()) RebuildUploads();
     return true;
+}
+
+bool CPayrollServiceManager::ResetPaychecksNotReceived(const OEPayrollUpdateRs& response) {
+    const std::uint32_t nextId = OfxTransactionID(response.GetPayCheckNextID());
+    const bool nextIdIsProof = nextId != 0 && !SupportResetIsInEffect() && !DebugIgnoreServerIDs();
+    if (!nextIdIsProof) return true;
+    const UnansweredPaychecks::Outcome lost = m_unanswered.ResetThoseNotReceived(nextId);
+    if (lost.changed) RebuildUploads();
+    m_freedTooOldDeposit |= lost.tooOldDeposit;
+    return !lost.failed;
 }

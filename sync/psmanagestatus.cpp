@@ -67,17 +67,14 @@ bool TakeStatus(const CPayrollServiceManager& manager, FSFeature feature, std::i
 
 } // namespace
 
-bool CPayrollServiceManager::ActivatesTaxService(const OEPayrollUpdateRs& response) {
-    return ReportedTaxStatus(response) == ESG_FS_ACTIVE;
-}
-
 bool CPayrollServiceManager::EndsTaxService(const OEPayrollUpdateRs& response) {
     const std::optional<std::uint16_t> status = ReportedTaxStatus(response);
     return (status == ESG_FS_INACTIVE || status == ESG_FS_TERMINATED) && TaxServiceIsActive();
 }
 
 bool CPayrollServiceManager::BeginsTaxService(const OEPayrollUpdateRs& response) const {
-    return ActivatesTaxService(response) && !TaxServiceIsActive() && TakesStatuses(*this) && !m_bSendTaxReady;
+    return ReportedTaxStatus(response) == ESG_FS_ACTIVE && !TaxServiceIsActive() && TakesStatuses(*this) &&
+           !m_bSendTaxReady;
 }
 
 // Without a first upload the service can have the payroll items only from uploads without a PIN, in which another copy

@@ -465,11 +465,22 @@ TEST_F(Enrol, AFailedFirstUploadDoesNotBlockPayrollOnceTheProviderHasStartedTheT
         Step({"enrol", service, "florist"});
     Arguments upload = firstUpload;
     upload.emplace_back("florist");
+    const std::string file = state + "/florist.company", backup = state + "/backup";
+    std::filesystem::copy_file(file, backup);
     {
         LocalService service(state + "/service");
         EXPECT_THAT(Step(upload, "", 1, service.Address()), HasSubstr("clock of this computer is wrong"));
+        service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));
+        service.Misbehave("gateway-down", 1, LocalService::Pass::Data);
+        std::filesystem::rename(file, state + "/unposted");
+        std::filesystem::copy_file(backup, file);
+        EXPECT_THAT(Step(upload, "", 1, service.Address()), HasSubstr("could not connect"));
         host::Staff(service, NewAccounts().at(0)).StartTaxService(today);
     }
+    EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
+    std::filesystem::rename(state + "/unposted", file);
+    today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
+    EXPECT_THAT(Step({"pay", "florist"}, "", 1), HasSubstr("payroll that this company file lacked"));
     EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
 }
 
