@@ -124,11 +124,20 @@ bool ReadUnnumbered(const Mod& change, TargType& own) {
            own.GetPayrollEverSent() == NeverSent;
 }
 
+// A paycheck that is removed to be replaced could not be created again.
+bool TakesNoNewPaychecks() { return UploadLevel().Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCNONEWPAYCHKS); }
+
+bool HasDeposits(const TargType& own) {
+    TransTag paycheck;
+    return TransTag::ReadTrans(own.GetMasterRecNum(), &paycheck, nullptr, 0, own.GetView()) &&
+           HasDirectDepositTarget(paycheck);
+}
+
 // Whether only another copy of this file has sent the paycheck, and in another state, as happens with a restored
 // backup. A mere change would leave the pay and date as they are here.
 bool IsOlderThanSent(const TargType& own, const OEPayCheckMod& change) {
     if (PSGetTxKind(own.GetView()) != PSTXN_PAYCHECK || own.GetPayrollEverSent() != NeverSent ||
-        !HasSameListID(own, change) || UploadLevel().Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCNONEWPAYCHKS)) {
+        !HasSameListID(own, change) || TakesNoNewPaychecks()) {
         return false;
     }
     if (own.GetPayrollServiceID() == 0) return true;
@@ -147,7 +156,8 @@ bool IsOlderThanSent(const TargType& own, const OEPayCheckMod& change) {
 bool HasBecomeCheck(const TargType& own, const OEPayCheckMod& change) {
     return own.GetPayrollEverSent() == SentUnanswered && !SourceTargIsVoid(own) &&
            change.GetNumDirectDepositLine() == 0 &&
-           std::abs(OfxPayrollAmountToVXBalType(change.GetAmount()).value) > std::abs(own.GetAmount().value);
+           std::abs(OfxPayrollAmountToVXBalType(change.GetAmount()).value) > std::abs(own.GetAmount().value) &&
+           HasDeposits(own) && !TakesNoNewPaychecks();
 }
 
 // Applying such a change would mark the paycheck as sent, and its edit or void would never reach the service.
