@@ -57,6 +57,12 @@ void PrintDue() {
                     DayText(one.payment.periodEnd).c_str(), MoneyText(one.Cents()).c_str(),
                     DayText(one.payment.dueDate1).c_str());
     }
+    const std::vector<host::Liability> overpaid = host::OverpaidLiabilities();
+    if (!overpaid.empty()) std::cout << "\nMore was paid than is owed. Ask the agency to refund or credit it.\n";
+    for (const host::Liability& one : overpaid) {
+        std::printf("  %-12s %-25s %s %10s\n", one.kind->name, one.kind->description,
+                    DayText(one.payment.periodEnd).c_str(), MoneyText(-one.Cents()).c_str());
+    }
 }
 
 // The outcome comes first, so that it is shown even if the lists cannot be read.

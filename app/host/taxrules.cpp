@@ -88,6 +88,15 @@ Liability LiabilityOf(const TaxKind& kind, std::int32_t month, const std::map<st
     return liability;
 }
 
+// Of the months that are over, oldest first.
+std::vector<Liability> OpenLiabilities() {
+    std::vector<Liability> open;
+    for (const auto& [month, balances] : BalancesBefore(MonthToDate(DateToMonth(GetSystemDate()), FirstDayOfPeriod))) {
+        for (const TaxKind& kind : taxKinds) open.push_back(LiabilityOf(kind, month, balances));
+    }
+    return open;
+}
+
 void AppendChecks(std::vector<TaxSubmission>& submissions) {
     DQEWrapper query;
     query.SetTrans(RowKind::LiabilityPayments);
@@ -192,20 +201,24 @@ std::int64_t Liability::Cents() const {
 
 std::vector<Liability> DueLiabilities() {
     const ReadWatch reads;
-    std::vector<Liability> due;
+    std::vector<Liability> due = OpenLiabilities();
+    std::erase_if(due, [](const Liability& liability) { return liability.Cents() <= 0; });
     std::vector<UpcomingPayment> payments;
-    for (const auto& [month, balances] : BalancesBefore(MonthToDate(DateToMonth(GetSystemDate()), FirstDayOfPeriod))) {
-        for (const TaxKind& kind : taxKinds) {
-            Liability liability = LiabilityOf(kind, month, balances);
-            if (liability.Cents() <= 0) continue;
-            liability.rules = RulesOf(kind);
-            payments.push_back(liability.payment);
-            due.push_back(std::move(liability));
-        }
+    for (Liability& liability : due) {
+        liability.rules = RulesOf(*liability.kind);
+        payments.push_back(liability.payment);
     }
     if (reads.Failed()) FailRead();
     FilingsAndPaymentsModel::SetUpcomingPayments(std::move(payments));
     return due;
+}
+
+std::vector<Liability> OverpaidLiabilities() {
+    const ReadWatch reads;
+    std::vector<Liability> overpaid = OpenLiabilities();
+    std::erase_if(overpaid, [](const Liability& liability) { return liability.Cents() >= 0; });
+    if (reads.Failed()) FailRead();
+    return overpaid;
 }
 
 bool TaxSubmission::Has(std::int32_t efpStatus) const {

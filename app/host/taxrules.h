@@ -58,6 +58,8 @@ struct Liability {
 // The liabilities of the months that are over, oldest first, without what checks cover and what the tax service pays.
 // They also become the list of FilingsAndPaymentsModel.
 std::vector<Liability> DueLiabilities();
+// Those of which more was paid than is owed, after a void for instance. Their amounts are negative.
+std::vector<Liability> OverpaidLiabilities();
 
 // A liability check or tax form that was submitted electronically.
 struct TaxSubmission {

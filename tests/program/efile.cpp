@@ -159,6 +159,13 @@ TEST_F(EFile, NothingIsPaidOrFiledAgainAfterABackupIsRestored) {
     EXPECT_EQ(service.EFileSubmissions(example::bookshopSubscription.userId).size(), 4u);
 }
 
+TEST_F(EFile, AVoidAfterTheTaxPaymentShowsWhatWasPaidTooMuch) {
+    EXPECT_THAT(Step({"pay-taxes"}, 0, signIn), Not(HasSubstr("More was paid")));
+    const std::string inFebruary = "SELECT min(rec) FROM trans WHERE view = 20 AND date / 256 = 2025 * 256 + 2";
+    Step({"void", Sql(inFebruary, "bookshop").at(0), "bookshop"});
+    EXPECT_THAT(Step({"efile-sync"}), ContainsRegex("More was paid than is owed.*\n +federal .* 02/28/2025 +[1-9]"));
+}
+
 TEST_F(EFile, AnAccountWhoseCreationWasInterruptedIsCompleted) {
     for (const example::Subscription& company : {example::bakerySubscription, example::bookshopSubscription})
         host::LocalService(state + "/service").SetPin(company.userId, "4711");
