@@ -142,11 +142,19 @@ void PrintWaitingDeposits(const host::WaitingDeposits& waiting) {
                              : "Pay them by check.")
                   << " If a send of them was interrupted, first ask the service whether it paid them.\n";
     }
-    if (waiting.toStop.empty()) return;
-    std::cout << "\nThe voids of these direct deposits" << outcome;
-    for (const host::UnpaidDeposit& deposit : waiting.toStop)
-        std::printf("  %-24s %s\n", deposit.employee.c_str(), DayText(deposit.date).c_str());
-    std::cout << "Tell the service yourself: the employee may still get the money.\n";
+    const auto printVoids = [](const std::vector<host::UnpaidDeposit>& voids) {
+        for (const host::UnpaidDeposit& one : voids)
+            std::printf("  %-24s %s\n", one.employee.c_str(), DayText(one.date).c_str());
+    };
+    if (!waiting.toStop.empty()) {
+        std::cout << "\nThe voids of these direct deposits" << outcome;
+        printVoids(waiting.toStop);
+        std::cout << "Tell the service yourself: the employee may still get the money.\n";
+    }
+    if (waiting.taxesToReturn.empty() || TaxServiceIsActive()) return;
+    std::cout << "\nThe voids of these checks were waiting and will not be sent\n";
+    printVoids(waiting.taxesToReturn);
+    std::cout << "Tell the service yourself: it may have withdrawn their taxes.\n";
 }
 
 void PrintDeposits(const std::vector<host::UnpaidDeposit>& deposits) {

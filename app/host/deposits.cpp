@@ -12,6 +12,7 @@
 #include "service/psidqueries.h"
 #include "service/servicestates.h"
 
+#include <algorithm>
 #include <map>
 #include <memory>
 
@@ -39,15 +40,26 @@ void AddPayDates(std::map<DateType32, bool>& days) {
 
 std::int32_t DepositItem() { return CCPayItem().FindSpecialPayItem(DirectDeposit).GetRecNum(); }
 
-DQEWrapper DepositLines(bool ofVoids = false) {
+DQEWrapper PaycheckLines(bool ofVoids) {
     DQEWrapper query = rows::Select(RowKind::PaycheckLines, {Col::Transaction, Col::Employee, Col::Amount, Col::Date});
-    query.SetStatement(Col::PayItem, SelectOp::Equal, DepositItem());
     query.SetStatement(Col::IsVoid, SelectOp::Equal, ofVoids);
     query.SetSorting(Col::Transaction, DQE::Ascending);
     return query;
 }
 
-// Runs a query made by DepositLines and adds one deposit for each paycheck.
+DQEWrapper DepositLines(bool ofVoids = false) {
+    DQEWrapper query = PaycheckLines(ofVoids);
+    query.SetStatement(Col::PayItem, SelectOp::Equal, DepositItem());
+    return query;
+}
+
+// Selects the voids that wait of paychecks that the service may have.
+void SelectUntold(DQEWrapper& voids) {
+    voids.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    voids.SetStatement(Col::EverSent, SelectOp::NotEqual, NeverSent);
+}
+
+// Runs a query made by one of these functions and adds one deposit for each paycheck.
 void AddDeposits(DQEWrapper& query, std::vector<UnpaidDeposit>& deposits) {
     for (bool row = rows::Run(query); row; row = query.Next()) {
         const std::uint32_t paycheck = query.GetTransPtrType(0);
@@ -83,9 +95,15 @@ WaitingDeposits ReadWaitingDeposits() {
     payments.SetStatement(Col::EverSent, SelectOp::NotEqual, EverSent);
     AddDeposits(payments, waiting.toPay);
     DQEWrapper voids = DepositLines(/*ofVoids=*/true);
-    voids.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
-    voids.SetStatement(Col::EverSent, SelectOp::NotEqual, NeverSent);
+    SelectUntold(voids);
     AddDeposits(voids, waiting.toStop);
+    if (!TaxServiceIsActive()) return waiting;
+    DQEWrapper taxes = PaycheckLines(/*ofVoids=*/true);
+    SelectUntold(taxes);
+    AddDeposits(taxes, waiting.taxesToReturn);
+    std::erase_if(waiting.taxesToReturn, [&](const UnpaidDeposit& one) {
+        return std::ranges::find(waiting.toStop, one.paycheck, &UnpaidDeposit::paycheck) != waiting.toStop.end();
+    });
     return waiting;
 }
 
@@ -101,7 +119,8 @@ void WaitingDeposits::LeaveOutKnown(const PaychecksAtService& reported) {
         return found != reported.end() && found->second == asVoid;
     };
     std::erase_if(toPay, [&](const UnpaidDeposit& deposit) { return isReported(deposit, /*asVoid=*/false); });
-    std::erase_if(toStop, [&](const UnpaidDeposit& deposit) { return isReported(deposit, /*asVoid=*/true); });
+    for (std::vector<UnpaidDeposit>* const voids : {&toStop, &taxesToReturn})
+        std::erase_if(*voids, [&](const UnpaidDeposit& deposit) { return isReported(deposit, /*asVoid=*/true); });
 }
 
 std::vector<UnpaidDeposit> DepositsVoidedTooLate() {

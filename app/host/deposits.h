@@ -27,6 +27,7 @@ std::vector<UnpaidDeposit> UnpaidDeposits();
 struct WaitingDeposits {
     std::vector<UnpaidDeposit> toPay;  // the service has not confirmed them yet
     std::vector<UnpaidDeposit> toStop; // their paychecks are void, which the service does not know; their amounts are 0
+    std::vector<UnpaidDeposit> taxesToReturn; // the same for checks of a company with the tax service
 
     // Leaves out what the service knows all the same, as after a lost response.
     void LeaveOutKnown(const PaychecksAtService& reported);

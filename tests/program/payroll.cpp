@@ -279,12 +279,17 @@ TEST_F(Payroll, DepositsThatTheServiceHasPaidAreNotToBePaidByCheckWhenTheCompany
     EXPECT_EQ(Held().paychecks.size(), 6u);
 }
 
-TEST_F(Payroll, AVoidThatWaitsIsNamedWhenTheCompanyLeavesTheService) {
+TEST_F(Payroll, VoidsThatWaitAreNamedWhenTheCompanyLeavesTheService) {
     Expect({"send"}, 0);
     VoidADeposit();
+    const Arguments check = Sql("SELECT max(rec) FROM trans WHERE view = 20 AND onlineState = 2");
+    Pipe({"void", check.at(0)}, "form 32510\ntick 29747\npress OK\n");
     LocalService(state + "/service").SetServices(bakeryId, {}, LocalService::Status::Terminated);
-    EXPECT_THAT(
-        Run({"send"}).text, ContainsRegex("voids of these[^\n]*\n  [^\n]* 03/11/2025\nTell the service yourself"));
+    const std::string left = Run({"send"}).text;
+    for (const char* const kind : {"direct deposits", "checks"}) {
+        const std::string voids = std::string("voids of these ") + kind;
+        EXPECT_THAT(left, ContainsRegex(voids + "[^\n]*\n  [^\n]* 03/11/2025\nTell the service yourself"));
+    }
 }
 
 TEST_F(Payroll, AVoidThatWaitsIsNamedWhenTheUserEndsTheOnlyService) {
