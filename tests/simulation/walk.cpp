@@ -211,7 +211,9 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     if (outcome.Has("The voids of these direct deposits were waiting and will not be sent"))
         NoteUntold(waitingVoids, true);
     if (outcome.Has("The voids of these direct deposits wait until")) NoteUntold(waitingVoids, false);
-    if (outcome.Has("The exchange with the payroll service is complete.")) m_lacksPayroll = false;
+    // A backup from before the first exchange is told nothing if another copy has left the service and enrolled again.
+    const bool isTold = !outcome.Has("The company has left its payroll service.");
+    if (isTold && outcome.Has("The exchange with the payroll service is complete.")) m_lacksPayroll = false;
     if (name != "command" || outcome.code != 0) return;
     m_servicesChanged = true;
     WithService([&](const LocalService& service) {
