@@ -32,11 +32,13 @@ bool OldestPaycheckOfYearWaits() {
 
 // A first upload asks for full modifications, and only an accepted upload clears that flag. The application may have
 // been withdrawn since. Earlier versions also set the flag when a company uploaded its data.
-bool FirstUploadHasFailed() {
-    if (!GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods() || TaxServiceIsActive()) return false;
+bool MarksMayBeOfFirstUpload(bool hasTaxService) {
+    if (!GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods()) return false;
     const bool uploadsData = EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();
-    return !uploadsData || (TaxServiceIsPending() && OldestPaycheckOfYearWaits());
+    return !uploadsData || (hasTaxService && OldestPaycheckOfYearWaits());
 }
+
+bool FirstUploadHasFailed() { return !TaxServiceIsActive() && MarksMayBeOfFirstUpload(TaxServiceIsPending()); }
 
 enum Column : std::int32_t { Line, View, ServiceId, EverSentMark, OnService, Date };
 
@@ -115,6 +117,12 @@ bool UnmarkHistoryOfFailedUpload(bool afterUpdate) {
 }
 
 bool UnmarkHistoryOfStoppedUpload() { return UnmarkHistory(/*afterUpdate=*/true); }
+
+bool UnmarkHistoryOfLostUpload() {
+    const ReadWatch reads;
+    const bool waits = TaxServiceIsActive() && MarksMayBeOfFirstUpload(/*hasTaxService=*/true);
+    return waits ? UnmarkHistory(/*afterUpdate=*/true) : !reads.Failed();
+}
 
 bool UnmarkUnusedPayrollItems() {
     const ReadWatch reads;

@@ -13,6 +13,10 @@ bool UnmarkHistoryOfFailedUpload(bool afterUpdate);
 // repeated.
 bool UnmarkHistoryOfStoppedUpload();
 
+// The same for a first upload whose update has activated the tax service and whose paychecks then never arrived. Call
+// this when an update shows that, in the transaction that resets them.
+bool UnmarkHistoryOfLostUpload();
+
 // With direct deposit alone no upload takes payroll items, but an application for the tax service that has ended may
 // have marked them. They lose their IDs too, since the provider's start of the tax service marks only items without
 // one.

@@ -165,6 +165,7 @@ private:
     bool m_sendsPaychecks = false;                 // false before the service starts: they are locked but not sent
     std::unordered_set<std::uint32_t> m_surelyNew; // lines of the paychecks that were never sent before the last post
     UnansweredPaychecks m_unanswered;
+    bool m_lostHistory = false;        // in this update: paychecks of a first upload never arrived
     bool m_freedTooOldDeposit = false; // in this update: it never arrived, and can no longer be sent
 };
 

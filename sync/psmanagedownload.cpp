@@ -131,7 +131,7 @@ struct CPayrollServiceManager::UpdateProgress {
 PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, std::uint8_t downloadOption,
                                                    bool& noService) {
     UpdateProgress progress;
-    m_freedTooOldDeposit = false;
+    m_freedTooOldDeposit = m_lostHistory = false;
     PSStatErrCode result = ApplyUpdate(*response, progress);
     m_unanswered = {}; // releases their locks
     noService = NoServiceIsInUse();
@@ -153,7 +153,8 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
     const bool taxServiceBegan = progress.statusesBefore.taxService != ESG_FS_ACTIVE && TaxServiceIsActive();
     const bool stopsFirstUpload = m_bSendTaxReady && warned && TaxServiceIsActive();
     if (stopsFirstUpload && !UnmarkHistoryOfStoppedUpload()) return Failed(PSStatNotProcessed);
-    if (stopsFirstUpload || (attended && taxServiceBegan && !m_bSendTaxReady)) TellOfPaychecksBeforeTaxService();
+    const bool leavesHistory = !m_bSendTaxReady && (taxServiceBegan || (m_lostHistory && TaxServiceIsActive()));
+    if (stopsFirstUpload || (attended && leavesHistory)) TellOfPaychecksBeforeTaxService();
     // This code stops the exchange before the upload, so that the user can look at the payroll first. The deposits
     // of a first upload are history, so their age does not matter.
     if (warned || lacksTaxes || (m_freedTooOldDeposit && !m_bSendTaxReady)) result = PSStatSuccessWithText;
@@ -313,5 +314,6 @@ bool CPayrollServiceManager::ResetPaychecksNotReceived(const OEPayrollUpdateRs& 
     const UnansweredPaychecks::Outcome lost = m_unanswered.ResetThoseNotReceived(nextId);
     if (lost.changed) RebuildUploads();
     m_freedTooOldDeposit |= lost.tooOldDeposit;
-    return !lost.failed;
+    m_lostHistory |= lost.history;
+    return !lost.failed && (!lost.history || m_bSendTaxReady || UnmarkHistoryOfLostUpload());
 }

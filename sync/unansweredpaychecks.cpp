@@ -118,6 +118,7 @@ UnansweredPaychecks::Outcome UnansweredPaychecks::ResetThoseNotReceived(std::uin
             return Failure(lock->line);
         outcome.changed = true;
         outcome.tooOldDeposit |= IsTooOldDeposit(own);
+        outcome.history |= !own.GetOnService();
     }
     return outcome;
 }

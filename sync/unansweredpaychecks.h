@@ -25,6 +25,7 @@ public:
         bool failed = false;        // the caller must roll back its host transaction
         bool changed = false;       // the mark of a paycheck was changed
         bool tooOldDeposit = false; // one of those is a direct deposit that is too old to be sent
+        bool history = false;       // the service was not to pay one of those
     };
     // Marks the locked paychecks with an ID of `nextId` or above as never sent.
     Outcome ResetThoseNotReceived(std::uint32_t nextId) const;

@@ -484,6 +484,23 @@ TEST_F(Enrol, AFailedFirstUploadDoesNotBlockPayrollOnceTheProviderHasStartedTheT
     EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
 }
 
+// The upload's own update activates the tax service in the company file.
+TEST_F(Enrol, ARefusedFirstUploadDoesNotBlockPayrollIfTheProviderHasStartedTheTaxServiceBefore) {
+    for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service"})
+        Step({"enrol", service, "florist"});
+    Arguments upload = firstUpload;
+    upload.emplace_back("florist");
+    {
+        LocalService service(state + "/service");
+        service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));
+        host::Staff(service, NewAccounts().at(0)).StartTaxService(today);
+        service.Misbehave("gateway", 1, LocalService::Pass::Data);
+        Step(upload, "", 1, service.Address());
+    }
+    EXPECT_THAT(Step({"pay", "florist"}, ""),
+                AllOf(HasSubstr("does not have the paychecks dated 01/01/2025 or later"), HasSubstr("All is sent.")));
+}
+
 // The service has only that void, and no update names a paycheck that the company has never sent.
 TEST_F(Enrol, TheFirstUploadOfABackupNeedsTheVoidThatAnotherCopyHasSent) {
     today = "2025-04-21";
