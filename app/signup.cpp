@@ -10,6 +10,7 @@
 #include "host/windows/paths.h"
 #include "resources/forms.h"
 #include "service/servicestates.h"
+#include "service/waitingpaychecks.h"
 #include "wizards/initialsend.h"
 #include "wizards/psapply.h"
 
@@ -56,7 +57,9 @@ void PrintBackup(const std::string& company) {
 } // namespace
 
 bool WaitsForSignUp(const std::string& company) {
-    const bool waits = TaxServiceIsPending() && DirectDepositIsPending() && IsFeatureIncluded(FeatureTFP);
+    // With a verified bank account, the sign-up itself first demands that the paychecks that wait are sent.
+    const bool mustSend = PSTestServiceStatus(PSDirectDeposit, PSServiceActiveOrVerified) && ExistPaychecksToSend();
+    const bool waits = TaxServiceIsPending() && DirectDepositIsPending() && IsFeatureIncluded(FeatureTFP) && !mustSend;
     if (waits) std::cout << "No payroll can be sent before the sign-up is complete: ./run sign-up " << company << "\n";
     return waits;
 }

@@ -147,6 +147,18 @@ TEST_F(Enrol, AVoidFromBeforeTheEndOfDirectDepositIsSentWithTheNextApplication) 
     EXPECT_THAT(Step({"send", "florist"}, ""), HasSubstr("All is sent."));
 }
 
+TEST_F(Enrol, AVoidThatMustGoBeforeTheFirstUploadCanBeSentWithAVerifiedBankAccount) {
+    for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service"})
+        Step({"enrol", service, "florist"});
+    Step({"feature", "DD", "VERIFIED", "florist"}, "");
+    Step({"void", "4", "florist"}, "form 30807\npress OK\n");
+    Arguments upload = firstUpload;
+    upload.emplace_back("florist");
+    EXPECT_THAT(Step(upload, "", 1), HasSubstr("Send your waiting paychecks first."));
+    EXPECT_THAT(Step({"send", "florist"}, ""), HasSubstr("All is sent."));
+    Step(upload, "");
+}
+
 TEST_F(Enrol, ADeletionAfterTheEndOfDirectDepositSaysThatTheServiceKeepsThePaycheck) {
     for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
     Step({"pay", "florist"}, "");
