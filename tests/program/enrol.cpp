@@ -155,7 +155,7 @@ TEST_F(Enrol, AVoidThatMustGoBeforeTheFirstUploadCanBeSentWithAVerifiedBankAccou
     Arguments upload = firstUpload;
     upload.emplace_back("florist");
     EXPECT_THAT(Step(upload, "", 1), HasSubstr("Send your waiting paychecks first."));
-    EXPECT_THAT(Step({"send", "florist"}, ""), HasSubstr("All is sent."));
+    EXPECT_THAT(Step({"send", "florist"}, ""), HasSubstr("The exchange with the payroll service is complete."));
     Step(upload, "");
 }
 
