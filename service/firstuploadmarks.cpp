@@ -167,11 +167,14 @@ bool HandChecksToTaxService(DateType32 start) {
     return std::ranges::all_of(earlier, unmark) && std::ranges::all_of(later, handOver) && transaction.Commit();
 }
 
+bool FirstUploadMayHaveArrived() {
+    return FirstUploadHasFailed() && GetPPayrollDynPrefs()->GetErrorRecoveryState() != 0 && AnyPaycheckIsUnanswered();
+}
+
 bool SettleFailedUploadBeforeActivation() {
     const ReadWatch reads;
     if (!FirstUploadHasFailed()) return !reads.Failed();
-    const bool mayHaveArrived = GetPPayrollDynPrefs()->GetErrorRecoveryState() != 0 && AnyPaycheckIsUnanswered();
-    if (!mayHaveArrived) return UnmarkHistory(/*afterUpdate=*/true) && !reads.Failed();
+    if (!FirstUploadMayHaveArrived()) return UnmarkHistory(/*afterUpdate=*/true) && !reads.Failed();
     const PrefsTag& company = *GetPreferences();
     const DateType32 today = GetSystemDate();
     const bool startsLater = company.GetBIsEarlySignUp() && today < company.GetDtSuggstActDate();

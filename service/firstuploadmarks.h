@@ -22,6 +22,10 @@ bool UnmarkHistoryOfLostUpload();
 // one.
 bool UnmarkUnusedPayrollItems();
 
+// Whether the service may have a first upload whose response was lost. Call it before the activation of the tax service
+// is stored. The caller must check a ReadWatch.
+bool FirstUploadMayHaveArrived();
+
 // Call this before the activation of the tax service from an update is stored: until then, edits are not marked for
 // that service, and the functions above recognize a failed upload. If the service may have received the upload, this
 // marks what was entered since, as a repetition would. If not, it unmarks the history. So reset the paychecks that

@@ -174,6 +174,8 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
         const bool beginsTaxService = BeginsTaxService(response);
         if (beginsTaxService && !(ResetPaychecksNotReceived(response) && SettleFailedUploadBeforeActivation()))
             return Failed(PSStatNotProcessed);
+        // The paychecks of a first upload are history: the service pays none of their taxes.
+        const bool handsOver = beginsTaxService && !FirstUploadMayHaveArrived();
         RollbackOnExit transaction;
         // The service may have the payroll items only from uploads without a PIN, as in BeginTaxService.
         const bool areNumbered = GetPPayrollDynPrefs()->GetLocalNextPayrollItemID() > INITIAL_ID_VALUE;
@@ -181,8 +183,8 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
             return Failed(PSStatNotProcessed);
         const PSStatErrCode statuses = UpdateServiceStatuses(response, progress.message);
         if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
-        const bool settled = !beginsTaxService || HandChecksToTaxService(GetOnTaxServiceDate());
-        if (!settled || !transaction.Commit()) return Failed(PSStatNotProcessed);
+        const bool settled = !handsOver || HandChecksToTaxService(GetOnTaxServiceDate());
+        if (!settled || reads.Failed() || !transaction.Commit()) return Failed(PSStatNotProcessed);
     }
     SyncGuidelineStatus(response.GetGuidelineStatus());
     RestrictDownload();
