@@ -52,12 +52,14 @@ DQEWrapper WaitingTransactions() {
     return query;
 }
 
-// The caller must check a ReadWatch.
-bool AnyPaycheckIsUnanswered() {
+// Of the waiting paychecks that only the first upload is to carry. The caller must check a ReadWatch.
+bool AnyOfHistoryIs(std::int32_t everSentMark) {
     DQEWrapper query;
     query.SetTrans(RowKind::Paychecks);
     query.SetSelect(Col::Line);
-    query.SetStatement(Col::EverSent, SelectOp::Equal, SentUnanswered);
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    query.SetStatement(Col::OnService, SelectOp::Equal, false);
+    query.SetStatement(Col::EverSent, SelectOp::Equal, everSentMark);
     query.SetExistsOnly();
     return query.DoQuery().Succeeded() && query.ResultExists();
 }
@@ -167,8 +169,10 @@ bool HandChecksToTaxService(DateType32 start) {
     return std::ranges::all_of(earlier, unmark) && std::ranges::all_of(later, handOver) && transaction.Commit();
 }
 
+// An upload without paychecks, as in January, leaves none that could show whether it has arrived.
 bool FirstUploadMayHaveArrived() {
-    return FirstUploadHasFailed() && GetPPayrollDynPrefs()->GetErrorRecoveryState() != 0 && AnyPaycheckIsUnanswered();
+    return FirstUploadHasFailed() && GetPPayrollDynPrefs()->GetErrorRecoveryState() != 0 &&
+           (AnyOfHistoryIs(SentUnanswered) || !AnyOfHistoryIs(NeverSent));
 }
 
 bool SettleFailedUploadBeforeActivation() {

@@ -281,6 +281,19 @@ TEST_F(FirstUpload, ALostResponseAndAnUpdateLeaveNoLaterPaycheckBehind) {
     ExpectTheYearOnceOnBothSides();
 }
 
+TEST_F(FirstUpload, ALostResponseInJanuaryLeavesNoLaterPaycheckBehind) {
+    EnrolNewCompany({1, 6, 2026}, {12, 26, 2025});
+    WithFault("cut", [] { EXPECT_EQ(UploadInitialData(false, true, GetSystemDate()), InitialDataNotSent); });
+    const auto check =
+        host::CopyPaycheck(static_cast<std::uint32_t>(Number("SELECT max(rec) FROM trans WHERE view = 20")));
+    check->SetDate({1, 16, 2026});
+    ASSERT_TRUE(host::SaveTransaction(*check));
+    EXPECT_TRUE(Update().updated); // brings the activation
+    EXPECT_EQ(Number("SELECT count(*) FROM trans WHERE view = 20 AND onlineState = 1"), 1);
+    ASSERT_TRUE(Send().sent) << testing::PrintToString(desk.Texts());
+    ExpectTheYearOnceOnBothSides();
+}
+
 // The company may have paid the taxes of its checks itself, so it decides which of them the service is to have.
 TEST_F(FirstUpload, AnActivationWithoutOneTellsOfThePaychecksThatTheServiceLacks) {
     ApplyWithDirectDeposit();
