@@ -155,9 +155,13 @@ bool HandChecksToTaxService(DateType32 start) {
     DQEWrapper query = WaitingTransactions();
     if (!transaction || !query.DoQuery().Succeeded()) return false;
     std::vector<std::uint32_t> earlier, later; // no query may run over data that is being changed
+    bool lacksTaxes = false;                   // the service has only the amounts of a later check
     for (bool row = query.First(); row; row = query.Next()) {
         if (query.GetInt(View) != TVIEW_PAYCHECK || query.GetInt(OnService) != 0) continue;
-        (query.GetDateType(Date) < start ? earlier : later).push_back(query.GetUnsignedLong(Line));
+        const bool isEarlier = query.GetDateType(Date) < start, isKnown = query.GetInt(EverSentMark) != NeverSent;
+        if (isEarlier && isKnown) continue; // without its ID, the next download would count it as missing here
+        (isEarlier ? earlier : later).push_back(query.GetUnsignedLong(Line));
+        lacksTaxes |= isKnown;
     }
     const auto unmark = [](std::uint32_t line) { return ClearPayrollServiceTx(line, TVIEW_PAYCHECK, ClearEverSent); };
     const auto handOver = [](std::uint32_t line) {
@@ -166,7 +170,8 @@ bool HandChecksToTaxService(DateType32 start) {
             return true;
         });
     };
-    return std::ranges::all_of(earlier, unmark) && std::ranges::all_of(later, handOver) && transaction.Commit();
+    return std::ranges::all_of(earlier, unmark) && std::ranges::all_of(later, handOver) &&
+           (!lacksTaxes || GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1)) && transaction.Commit();
 }
 
 // An upload without paychecks, as in January, leaves none that could show whether it has arrived.

@@ -641,6 +641,21 @@ TEST_F(Enrol, ATaxServiceThatBeginsWithAnUpdatePaysNoTaxesOfEarlierChecks) {
     EXPECT_THAT(Step({"pay", "bookshop"}, ""), HasSubstr("All is sent."));
 }
 
+TEST_F(Enrol, ATaxServiceThatBeginsAfterALostResponseKeepsTheChecksThatHaveArrived) {
+    Step({"status", "bookshop"}, "");
+    for (const char* service : {"direct-deposit", "direct-deposit", "tax-service"})
+        Step({"enrol", service, "bookshop"});
+    {
+        LocalService service(state + "/service");
+        service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));
+        service.Misbehave("cut", 1, LocalService::Pass::Data);
+        Step({"send", "bookshop"}, "", 1, service.Address());
+        host::Staff(service, "100200303").StartTaxService(today);
+    }
+    EXPECT_THAT(Step({"update", "bookshop"}, ""), Not(HasSubstr("payroll that this company file lacked")));
+    EXPECT_THAT(Step({"send", "bookshop"}, ""), ContainsRegex("\nTaxes +[1-9].*All is sent"));
+}
+
 // Without the tax service, an upload has no lines of a check.
 TEST_F(Enrol, ABackupDoesNotTakeOverChecksOfWhichTheServiceHasOnlyTheAmounts) {
     Step({"status", "bookshop"}, "");
