@@ -33,6 +33,6 @@ bool FirstUploadMayHaveArrived();
 bool SettleFailedUploadBeforeActivation();
 
 // For a company that uploads its payroll in the background, when its tax service begins: of the checks that the next
-// upload was to carry, the service pays the taxes of the later ones. The others are unmarked, or a send would ask for
-// them to be paid again as late payroll.
+// upload was to carry, the service pays the taxes of the later ones. The earlier ones are unmarked, unless the service
+// has them already, or a send would ask for them to be paid again as late payroll.
 bool HandChecksToTaxService(DateType32 start);
