@@ -82,17 +82,17 @@ bool COnlineSendManager::AssignServiceIDs() {
     // The sends of a company that has only applied for the tax service are whole too.
     const bool sendsTaxes = TaxServiceIsActive() || (TaxServiceIsPending() && !DirectDepositIsInUse());
     const bool isUnnumbered = sendsTaxes && AnyUsedPayrollItemLacksServiceID();
+    // A company that has applied for direct deposit again may still have voids of its earlier deposits to send.
+    const bool namesEmployees = AnyServiceIsInUse() || ShouldAssignEmployeePSIDs();
     if (reads.Failed()) return false;
     if ((isUnnumbered || SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) &&
         !PayrollItemAssignPSIDs(false, false)) {
         Log::Detail("Failed to set PSID on  payroll service items!");
         return false;
     }
-    // A company that has applied for direct deposit again may still have voids of its earlier deposits to send.
-    if ((sendsTaxes || DirectDepositIsInUse() || ShouldAssignEmployeePSIDs()) &&
-        !EmployeeManagement::CreateUsageReportingPaycheckMarkingHandler()
-             ->ScanAndUpdateAllEmployeePSIDS()
-             .Succeeded()) {
+    if (namesEmployees && !EmployeeManagement::CreateUsageReportingPaycheckMarkingHandler()
+                               ->ScanAndUpdateAllEmployeePSIDS()
+                               .Succeeded()) {
         Log::Detail("Failed to set PSID on employees!");
         return false;
     }

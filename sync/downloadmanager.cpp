@@ -549,7 +549,7 @@ bool CDownloadManager::UpdatePaycheck(const OEPayCheckMod& change, bool& recreat
     if (!deleted && !depositsOnly && known && (IsOlderThanSent(stored, change) || HasBecomeCheck(stored, change))) {
         Log::Trace("PS_INFO: Replacing the paycheck with id = %u by the one that was sent.\n", id);
         if (!RemoveTrans(NON_EXCLUSIVE, stored.GetMasterRecNum())) return false;
-        m_pManager->m_unanswered.Forget(line);
+        m_pManager->m_unanswered.Forget(stored.GetRecNum());
     } else if (deleted || (line != 0 && known && WaitingEditWins(stored, change))) {
         Log::Trace("PS_INFO: Skipping the paycheck with id = %u, whose change or deletion waits to be sent.\n", id);
         return true;

@@ -171,20 +171,9 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
         !IsBackground() && !(DepositUploadFollows(*m_pQueue) && NonDDHelper::GetInstance().GetNonDDEligibilityStatus());
     const bool endsTaxService = takesStatuses && EndsTaxService(response);
     if (takesStatuses && !endsTaxService) {
-        const bool beginsTaxService = BeginsTaxService(response);
-        if (beginsTaxService && !(ResetPaychecksNotReceived(response) && SettleFailedUploadBeforeActivation()))
-            return Failed(PSStatNotProcessed);
-        // The paychecks of a first upload are history: the service pays none of their taxes.
-        const bool handsOver = beginsTaxService && !FirstUploadMayHaveArrived();
-        RollbackOnExit transaction;
-        // The service may have the payroll items only from uploads without a PIN, as in BeginTaxService.
-        const bool areNumbered = GetPPayrollDynPrefs()->GetLocalNextPayrollItemID() > INITIAL_ID_VALUE;
-        if (beginsTaxService && areNumbered && !PayrollItemAssignPSIDs(false, /*remarkNumbered=*/true))
-            return Failed(PSStatNotProcessed);
-        const PSStatErrCode statuses = UpdateServiceStatuses(response, progress.message);
+        const PSStatErrCode statuses = BeginsTaxService(response) ? TakeStartOfTaxService(response, progress.message)
+                                                                  : UpdateServiceStatuses(response, progress.message);
         if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
-        const bool settled = !handsOver || HandChecksToTaxService(GetOnTaxServiceDate());
-        if (!settled || reads.Failed() || !transaction.Commit()) return Failed(PSStatNotProcessed);
     }
     SyncGuidelineStatus(response.GetGuidelineStatus());
     RestrictDownload();
@@ -220,6 +209,23 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
         (IsBackground() || !NoServiceIsInUse() || SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData());
     if (reads.Failed() || (storesToken && !StoreTokenAndSettlePaychecks(response))) return Failed(PSStatNotProcessed);
     return PSStatSuccess;
+}
+
+// Of the payroll that waits, the tax service gets only what it is to pay.
+PSStatErrCode CPayrollServiceManager::TakeStartOfTaxService(const OEPayrollUpdateRs& response, OEString& message) {
+    const ReadWatch reads;
+    if (!ResetPaychecksNotReceived(response)) return Failed(PSStatNotProcessed);
+    // The paychecks of a first upload are history: the service pays none of their taxes.
+    const bool handsOver = !FirstUploadMayHaveArrived();
+    if (!SettleFailedUploadBeforeActivation()) return Failed(PSStatNotProcessed);
+    RollbackOnExit transaction;
+    // The service may have the payroll items only from uploads without a PIN, as in BeginTaxService.
+    const bool areNumbered = GetPPayrollDynPrefs()->GetLocalNextPayrollItemID() > INITIAL_ID_VALUE;
+    if (areNumbered && !PayrollItemAssignPSIDs(false, /*remarkNumbered=*/true)) return Failed(PSStatNotProcessed);
+    const PSStatErrCode statuses = UpdateServiceStatuses(response, message);
+    if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
+    const bool settled = !handsOver || HandChecksToTaxService(GetOnTaxServiceDate());
+    return settled && !reads.Failed() && transaction.Commit() ? statuses : Failed(PSStatNotProcessed);
 }
 
 PSStatErrCode CPayrollServiceManager::Failed(PSStatErrCode code) {
