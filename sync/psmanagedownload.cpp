@@ -70,10 +70,14 @@ void RecordRecoveryFigure(bool recovering) {
     }
 }
 
+bool PayrollUploadFollows(const COfxPayrollQueue& queue) {
+    const COfxQueueItem* const data = queue.GetPayrollDataQueueItem();
+    return data && data->GetState() == REQUEST_PENDING;
+}
+
 // Whether the update is followed by an upload of direct deposits, which has no taxes.
 bool DepositUploadFollows(const COfxPayrollQueue& queue) {
-    const COfxQueueItem* const data = queue.GetPayrollDataQueueItem();
-    return COfxPayrollQueue::GetTransferType() == DirectDepositTransfer && data && data->GetState() == REQUEST_PENDING;
+    return COfxPayrollQueue::GetTransferType() == DirectDepositTransfer && PayrollUploadFollows(queue);
 }
 
 // Returns whether a warning was shown.
@@ -147,10 +151,11 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
     // The update may have shown that an unanswered first upload never arrived.
     if (sendsDeposits && !(UnmarkHistoryOfFailedUpload(/*afterUpdate=*/true) && UnmarkUnusedPayrollItems()))
         return Failed(PSStatNotProcessed);
-    const bool lacksTaxes = sendsDeposits && TaxServiceIsActive();
-    if (lacksTaxes) WarnMsgO({HERE}, text::TaxServiceBeganDuringSend);
-    // A first upload carries the earlier paychecks.
     const bool taxServiceBegan = progress.statusesBefore.taxService != ESG_FS_ACTIVE && TaxServiceIsActive();
+    // The kind of upload was chosen before the update. A first upload carries the earlier paychecks.
+    const bool beganDuringSend = taxServiceBegan && !m_bSendTaxReady && PayrollUploadFollows(*m_pQueue);
+    const bool lacksTaxes = beganDuringSend || (sendsDeposits && TaxServiceIsActive());
+    if (lacksTaxes) WarnMsgO({HERE}, text::TaxServiceBeganDuringSend);
     const bool stopsFirstUpload = m_bSendTaxReady && warned && TaxServiceIsActive();
     if (stopsFirstUpload && !UnmarkHistoryOfStoppedUpload()) return Failed(PSStatNotProcessed);
     const bool leavesHistory = !m_bSendTaxReady && (taxServiceBegan || (m_lostHistory && TaxServiceIsActive()));
