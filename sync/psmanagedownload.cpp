@@ -70,14 +70,10 @@ void RecordRecoveryFigure(bool recovering) {
     }
 }
 
-bool PayrollUploadFollows(const COfxPayrollQueue& queue) {
-    const COfxQueueItem* const data = queue.GetPayrollDataQueueItem();
-    return data && data->GetState() == REQUEST_PENDING;
-}
-
 // Whether the update is followed by an upload of direct deposits, which has no taxes.
 bool DepositUploadFollows(const COfxPayrollQueue& queue) {
-    return COfxPayrollQueue::GetTransferType() == DirectDepositTransfer && PayrollUploadFollows(queue);
+    const COfxQueueItem* const data = queue.GetPayrollDataQueueItem();
+    return COfxPayrollQueue::GetTransferType() == DirectDepositTransfer && data && data->GetState() == REQUEST_PENDING;
 }
 
 // Returns whether a warning was shown.
@@ -151,11 +147,10 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
     // The update may have shown that an unanswered first upload never arrived.
     if (sendsDeposits && !(UnmarkHistoryOfFailedUpload(/*afterUpdate=*/true) && UnmarkUnusedPayrollItems()))
         return Failed(PSStatNotProcessed);
-    const bool taxServiceBegan = progress.statusesBefore.taxService != ESG_FS_ACTIVE && TaxServiceIsActive();
-    // The kind of upload was chosen before the update. A first upload carries the earlier paychecks.
-    const bool beganDuringSend = taxServiceBegan && !m_bSendTaxReady && PayrollUploadFollows(*m_pQueue);
-    const bool lacksTaxes = beganDuringSend || (sendsDeposits && TaxServiceIsActive());
+    const bool lacksTaxes = sendsDeposits && TaxServiceIsActive();
     if (lacksTaxes) WarnMsgO({HERE}, text::TaxServiceBeganDuringSend);
+    // A first upload carries the earlier paychecks.
+    const bool taxServiceBegan = progress.statusesBefore.taxService != ESG_FS_ACTIVE && TaxServiceIsActive();
     const bool stopsFirstUpload = m_bSendTaxReady && warned && TaxServiceIsActive();
     if (stopsFirstUpload && !UnmarkHistoryOfStoppedUpload()) return Failed(PSStatNotProcessed);
     const bool leavesHistory = !m_bSendTaxReady && (taxServiceBegan || (m_lostHistory && TaxServiceIsActive()));

@@ -641,20 +641,6 @@ TEST_F(Enrol, ATaxServiceThatBeginsWithAnUpdatePaysNoTaxesOfEarlierChecks) {
     EXPECT_THAT(Step({"pay", "bookshop"}, ""), HasSubstr("All is sent."));
 }
 
-// Without direct deposit, the upload was chosen for a mere application.
-TEST_F(Enrol, ATaxServiceThatBeginsDuringASendWaitsForTheNextOne) {
-    Step({"status", "bookshop"}, "");
-    for (const char* service : {"direct-deposit", "direct-deposit", "tax-service"})
-        Step({"enrol", service, "bookshop"});
-    {
-        LocalService service(state + "/service");
-        host::Staff(service, "100200303").StartTaxService(today);
-    }
-    Step({"feature", "DD", "NO", "bookshop"}, "");
-    EXPECT_THAT(Step({"send", "bookshop"}, "", 1), HasSubstr("Start a new send, which will include its taxes."));
-    EXPECT_THAT(Step({"send", "bookshop"}, ""), ContainsRegex("\nTaxes +[1-9].*All is sent"));
-}
-
 TEST_F(Enrol, ATaxServiceThatBeginsAfterALostResponseKeepsTheChecksThatHaveArrived) {
     Step({"status", "bookshop"}, "");
     for (const char* service : {"direct-deposit", "direct-deposit", "tax-service"})
