@@ -58,8 +58,11 @@ void PrintBackup(const std::string& company) {
 
 bool WaitsForSignUp(const std::string& company) {
     // With a verified bank account, the sign-up itself first demands that the paychecks that wait are sent.
-    const bool mustSend = PSTestServiceStatus(PSDirectDeposit, PSServiceActiveOrVerified) && ExistPaychecksToSend();
-    const bool waits = TaxServiceIsPending() && DirectDepositIsPending() && IsFeatureIncluded(FeatureTFP) && !mustSend;
+    const auto mustSend = [] {
+        return PSTestServiceStatus(PSDirectDeposit, PSServiceActiveOrVerified) && ExistPaychecksToSend();
+    };
+    const bool waits =
+        TaxServiceIsPending() && DirectDepositIsPending() && IsFeatureIncluded(FeatureTFP) && !mustSend();
     if (waits) std::cout << "No payroll can be sent before the sign-up is complete: ./run sign-up " << company << "\n";
     return waits;
 }

@@ -83,14 +83,14 @@ bool COnlineSendManager::AssignServiceIDs() {
     const bool sendsTaxes = TaxServiceIsActive() || (TaxServiceIsPending() && !DirectDepositIsInUse());
     const bool isUnnumbered = sendsTaxes && AnyUsedPayrollItemLacksServiceID();
     // A company that has applied for direct deposit again may still have voids of its earlier deposits to send.
-    const bool namesEmployees = AnyServiceIsInUse() || ShouldAssignEmployeePSIDs();
+    const bool sendsEmployees = AnyServiceIsInUse() || ShouldAssignEmployeePSIDs();
     if (reads.Failed()) return false;
     if ((isUnnumbered || SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) &&
         !PayrollItemAssignPSIDs(false, false)) {
         Log::Detail("Failed to set PSID on  payroll service items!");
         return false;
     }
-    if (namesEmployees && !EmployeeManagement::CreateUsageReportingPaycheckMarkingHandler()
+    if (sendsEmployees && !EmployeeManagement::CreateUsageReportingPaycheckMarkingHandler()
                                ->ScanAndUpdateAllEmployeePSIDS()
                                .Succeeded()) {
         Log::Detail("Failed to set PSID on employees!");

@@ -70,11 +70,13 @@ void RecordRecoveryFigure(bool recovering) {
     }
 }
 
-// Whether the update is followed by an upload of direct deposits, which has no taxes.
-bool DepositUploadFollows(const COfxPayrollQueue& queue) {
+// Whether the update is followed by an upload of this type.
+bool UploadFollows(const COfxPayrollQueue& queue, PayrollServiceTransferType type) {
     const COfxQueueItem* const data = queue.GetPayrollDataQueueItem();
-    return COfxPayrollQueue::GetTransferType() == DirectDepositTransfer && data && data->GetState() == REQUEST_PENDING;
+    return COfxPayrollQueue::GetTransferType() == type && data && data->GetState() == REQUEST_PENDING;
 }
+
+bool DepositUploadFollows(const COfxPayrollQueue& queue) { return UploadFollows(queue, DirectDepositTransfer); }
 
 // Returns whether a warning was shown.
 bool WarnOfRecovery(bool transRecreated, bool companyInfoChanged) {
@@ -147,7 +149,9 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
     // The update may have shown that an unanswered first upload never arrived.
     if (sendsDeposits && !(UnmarkHistoryOfFailedUpload(/*afterUpdate=*/true) && UnmarkUnusedPayrollItems()))
         return Failed(PSStatNotProcessed);
-    const bool lacksTaxes = sendsDeposits && TaxServiceIsActive();
+    // The type was chosen before the update, for direct deposits or for a mere application. Neither upload has taxes.
+    const bool sendsForApplication = !m_bSendTaxReady && UploadFollows(*m_pQueue, BalanceFileTransfer);
+    const bool lacksTaxes = (sendsDeposits || sendsForApplication) && TaxServiceIsActive();
     if (lacksTaxes) WarnMsgO({HERE}, text::TaxServiceBeganDuringSend);
     // A first upload carries the earlier paychecks.
     const bool taxServiceBegan = progress.statusesBefore.taxService != ESG_FS_ACTIVE && TaxServiceIsActive();
@@ -214,11 +218,11 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
 // Of the payroll that waits, the tax service gets only what it is to pay.
 PSStatErrCode CPayrollServiceManager::TakeStartOfTaxService(const OEPayrollUpdateRs& response, OEString& message) {
     const ReadWatch reads;
-    if (!ResetPaychecksNotReceived(response)) return Failed(PSStatNotProcessed);
+    RollbackOnExit transaction; // without the status, the next update would misjudge what is settled here
+    if (!transaction || !ResetPaychecksNotReceived(response)) return Failed(PSStatNotProcessed);
     // The paychecks of a first upload are history: the service pays none of their taxes.
     const bool handsOver = !FirstUploadMayHaveArrived();
     if (!SettleFailedUploadBeforeActivation()) return Failed(PSStatNotProcessed);
-    RollbackOnExit transaction;
     // The service may have the payroll items only from uploads without a PIN, as in BeginTaxService.
     const bool areNumbered = GetPPayrollDynPrefs()->GetLocalNextPayrollItemID() > INITIAL_ID_VALUE;
     if (areNumbered && !PayrollItemAssignPSIDs(false, /*remarkNumbered=*/true)) return Failed(PSStatNotProcessed);

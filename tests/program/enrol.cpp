@@ -23,6 +23,11 @@ public:
     static constexpr char confirm[] = "page\n1\n";
     const Arguments firstUpload{
         "command", "send_payroll_balance_file", "earlySignup=false", "fileThisQtr=true", "initialDate=03/04/2025"};
+    const Arguments floristUpload = [this] {
+        Arguments upload = firstUpload;
+        upload.emplace_back("florist");
+        return upload;
+    }();
 
     std::string Step(const Arguments& args, const std::string& lines = confirm, std::int32_t code = 0,
                      const std::string& service = "") const {
@@ -66,8 +71,14 @@ public:
         return Step({"send", "florist"}, "");
     }
 
+    // Direct deposit is active afterwards.
+    void ApplyForBothServices(const std::string& company) const {
+        for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service"})
+            Step({"enrol", service, company});
+    }
+
     // The other copy has paid by direct deposit before the provider started the tax service. It is left as "other".
-    Arguments HoldBackTheFirstUploadOfABackup() {
+    void HoldBackTheFirstUploadOfABackup() {
         for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service"})
             Step({"enrol", service, "florist"});
         std::filesystem::copy_file(state + "/florist.company", state + "/backup");
@@ -79,10 +90,7 @@ public:
         std::filesystem::rename(state + "/florist.company", state + "/other");
         std::filesystem::rename(state + "/backup", state + "/florist.company");
         today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
-        Arguments upload = firstUpload;
-        upload.emplace_back("florist");
-        EXPECT_THAT(Step(upload, "", 1), HasSubstr("that your company file lacks"));
-        return upload;
+        EXPECT_THAT(Step(floristUpload, "", 1), HasSubstr("that your company file lacks"));
     }
 
     const Arguments directDeposit{"enrol", "direct-deposit", "florist"};
@@ -148,15 +156,12 @@ TEST_F(Enrol, AVoidFromBeforeTheEndOfDirectDepositIsSentWithTheNextApplication) 
 }
 
 TEST_F(Enrol, AVoidThatMustGoBeforeTheFirstUploadCanBeSentWithAVerifiedBankAccount) {
-    for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service"})
-        Step({"enrol", service, "florist"});
+    ApplyForBothServices("florist");
     Step({"feature", "DD", "VERIFIED", "florist"}, "");
     Step({"void", "4", "florist"}, "form 30807\npress OK\n");
-    Arguments upload = firstUpload;
-    upload.emplace_back("florist");
-    EXPECT_THAT(Step(upload, "", 1), HasSubstr("Send your waiting paychecks first."));
+    EXPECT_THAT(Step(floristUpload, "", 1), HasSubstr("Send your waiting paychecks first."));
     EXPECT_THAT(Step({"send", "florist"}, ""), HasSubstr("The exchange with the payroll service is complete."));
-    Step(upload, "");
+    Step(floristUpload, "");
 }
 
 TEST_F(Enrol, ADeletionAfterTheEndOfDirectDepositSaysThatTheServiceKeepsThePaycheck) {
@@ -344,9 +349,7 @@ TEST_F(Enrol, ABackupTakesOverPaychecksThatWereUploadedWithoutTheirDeposits) {
     std::filesystem::copy_file(state + "/florist.company", state + "/backup");
     LocalService(state + "/service").SetServices(NewAccounts().at(0), LocalService::Status::Terminated, {});
     Step({"enrol", "tax-service", "florist"});
-    Arguments upload = firstUpload;
-    upload.emplace_back("florist");
-    Step(upload, "");
+    Step(floristUpload, "");
 
     const char* const deposits = "SELECT date, count(*) FROM line JOIN trans ON trans.rec = trans AND NOT isDraft "
                                  "WHERE ddAccountNumber <> '' GROUP BY date";
@@ -386,12 +389,10 @@ TEST_F(Enrol, TheFirstUploadOfABackupWaitsUntilItsMissingPayrollIsKnown) {
     Step({"pay", "florist"}, "");
     std::filesystem::rename(state + "/backup", state + "/florist.company");
     today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
-    Arguments upload = firstUpload;
-    upload.emplace_back("florist");
     for (std::int32_t i = 0; i < 2; ++i) // a repetition must not pass
-        EXPECT_THAT(Step(upload, "", 1), HasSubstr("that your company file lacks"));
+        EXPECT_THAT(Step(floristUpload, "", 1), HasSubstr("that your company file lacks"));
     EXPECT_THAT(Step({"update", "florist"}, ""), HasSubstr("Unrecorded paychecks"));
-    Step(upload, "");
+    Step(floristUpload, "");
     EXPECT_THAT(
         Step({"pay", "florist"}, ""), AllOf(HasSubstr("has paid the period that ends on"), HasSubstr("All is sent.")));
 }
@@ -437,8 +438,7 @@ TEST_F(Enrol, ABackupLearnsWhenATaxServiceThatWasSwitchedOnHasStarted) {
 // Its update brings the start of the tax service and what another copy has paid since, so it stops for good. The marks
 // of that upload would ask for old deposits to be paid again.
 TEST_F(Enrol, ABackupPaysOnAfterAFirstUploadThatCameTooLate) {
-    for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service"})
-        Step({"enrol", service, "florist"});
+    ApplyForBothServices("florist");
     std::filesystem::copy_file(state + "/florist.company", state + "/backup");
     {
         LocalService service(state + "/service");
@@ -447,9 +447,7 @@ TEST_F(Enrol, ABackupPaysOnAfterAFirstUploadThatCameTooLate) {
     Step({"pay", "florist"}, "");
     std::filesystem::rename(state + "/backup", state + "/florist.company");
     today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
-    Arguments upload = firstUpload;
-    upload.emplace_back("florist");
-    EXPECT_THAT(Step(upload, "", 1), HasSubstr("The tax service is now active."));
+    EXPECT_THAT(Step(floristUpload, "", 1), HasSubstr("The tax service is now active."));
     EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
 }
 
@@ -460,7 +458,7 @@ TEST_F(Enrol, ABackupPaysOnAfterAFirstUploadThatWasHeldBack) {
 }
 
 TEST_F(Enrol, ABackupPaysOnAfterARepeatedFirstUploadThatCameTooLate) {
-    const Arguments upload = HoldBackTheFirstUploadOfABackup();
+    HoldBackTheFirstUploadOfABackup();
     Step({"update", "florist"}, "");
     std::filesystem::rename(state + "/florist.company", state + "/backup");
     std::filesystem::rename(state + "/other", state + "/florist.company");
@@ -468,25 +466,22 @@ TEST_F(Enrol, ABackupPaysOnAfterARepeatedFirstUploadThatCameTooLate) {
     Step({"pay", "florist"}, "");
     std::filesystem::rename(state + "/backup", state + "/florist.company");
     today = "2025-03-07";
-    EXPECT_THAT(Step(upload, "", 1), HasSubstr("The tax service is now active."));
+    EXPECT_THAT(Step(floristUpload, "", 1), HasSubstr("The tax service is now active."));
     EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
 }
 
 TEST_F(Enrol, AFailedFirstUploadDoesNotBlockPayrollOnceTheProviderHasStartedTheTaxService) {
-    for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service"})
-        Step({"enrol", service, "florist"});
-    Arguments upload = firstUpload;
-    upload.emplace_back("florist");
+    ApplyForBothServices("florist");
     const std::string file = state + "/florist.company", backup = state + "/backup";
     std::filesystem::copy_file(file, backup);
     {
         LocalService service(state + "/service");
-        EXPECT_THAT(Step(upload, "", 1, service.Address()), HasSubstr("clock of this computer is wrong"));
+        EXPECT_THAT(Step(floristUpload, "", 1, service.Address()), HasSubstr("clock of this computer is wrong"));
         service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));
         service.Misbehave("gateway-down", 1, LocalService::Pass::Data);
         std::filesystem::rename(file, state + "/unposted");
         std::filesystem::copy_file(backup, file);
-        EXPECT_THAT(Step(upload, "", 1, service.Address()), HasSubstr("could not connect"));
+        EXPECT_THAT(Step(floristUpload, "", 1, service.Address()), HasSubstr("could not connect"));
         host::Staff(service, NewAccounts().at(0)).StartTaxService(today);
     }
     EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
@@ -498,16 +493,13 @@ TEST_F(Enrol, AFailedFirstUploadDoesNotBlockPayrollOnceTheProviderHasStartedTheT
 
 // The upload's own update activates the tax service in the company file.
 TEST_F(Enrol, ARefusedFirstUploadDoesNotBlockPayrollIfTheProviderHasStartedTheTaxServiceBefore) {
-    for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service"})
-        Step({"enrol", service, "florist"});
-    Arguments upload = firstUpload;
-    upload.emplace_back("florist");
+    ApplyForBothServices("florist");
     {
         LocalService service(state + "/service");
         service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));
         host::Staff(service, NewAccounts().at(0)).StartTaxService(today);
         service.Misbehave("gateway", 1, LocalService::Pass::Data);
-        Step(upload, "", 1, service.Address());
+        Step(floristUpload, "", 1, service.Address());
     }
     EXPECT_THAT(Step({"pay", "florist"}, ""),
                 AllOf(HasSubstr("does not have the paychecks dated 01/01/2025 or later"), HasSubstr("All is sent.")));
@@ -550,9 +542,7 @@ TEST_F(Enrol, ABackupFromBeforeTheFirstUploadKeepsOneYearToDateAdjustment) {
     const auto adjustments = [this] { return Sql("SELECT rec FROM trans WHERE view NOT IN (20, 22)", "florist"); };
     const std::string before = Step(totals, "");
     const Arguments adjustmentsBefore = adjustments();
-    Arguments upload = firstUpload;
-    upload.emplace_back("florist");
-    Step(upload, "");
+    Step(floristUpload, "");
     std::filesystem::rename(state + "/backup", state + "/florist.company");
     Step({"update", "florist"}, "");
     EXPECT_EQ(Step(totals, ""), before);
@@ -630,8 +620,7 @@ TEST_F(Enrol, EachCopyOfACompanyTakesOverATaxServiceThatTheProviderStarts) {
 // own.
 TEST_F(Enrol, ATaxServiceThatBeginsWithAnUpdatePaysNoTaxesOfEarlierChecks) {
     Step({"status", "bookshop"}, "");
-    for (const char* service : {"direct-deposit", "direct-deposit", "tax-service"})
-        Step({"enrol", service, "bookshop"});
+    ApplyForBothServices("bookshop");
     {
         LocalService service(state + "/service");
         host::Staff(service, "100200303").StartTaxService(today);
@@ -641,10 +630,22 @@ TEST_F(Enrol, ATaxServiceThatBeginsWithAnUpdatePaysNoTaxesOfEarlierChecks) {
     EXPECT_THAT(Step({"pay", "bookshop"}, ""), HasSubstr("All is sent."));
 }
 
+// Without direct deposit, the type of the upload was chosen for a mere application.
+TEST_F(Enrol, ATaxServiceThatBeginsDuringASendWaitsForTheNextOne) {
+    Step({"status", "bookshop"}, "");
+    ApplyForBothServices("bookshop");
+    {
+        LocalService service(state + "/service");
+        host::Staff(service, "100200303").StartTaxService(today);
+    }
+    Step({"feature", "DD", "NO", "bookshop"}, "");
+    EXPECT_THAT(Step({"send", "bookshop"}, "", 1), HasSubstr("Start a new send, which will include its taxes."));
+    EXPECT_THAT(Step({"send", "bookshop"}, ""), ContainsRegex("\nTaxes +[1-9].*All is sent"));
+}
+
 TEST_F(Enrol, ATaxServiceThatBeginsAfterALostResponseKeepsTheChecksThatHaveArrived) {
     Step({"status", "bookshop"}, "");
-    for (const char* service : {"direct-deposit", "direct-deposit", "tax-service"})
-        Step({"enrol", service, "bookshop"});
+    ApplyForBothServices("bookshop");
     {
         LocalService service(state + "/service");
         service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));
@@ -659,8 +660,7 @@ TEST_F(Enrol, ATaxServiceThatBeginsAfterALostResponseKeepsTheChecksThatHaveArriv
 // Without the tax service, an upload has no lines of a check.
 TEST_F(Enrol, ABackupDoesNotTakeOverChecksOfWhichTheServiceHasOnlyTheAmounts) {
     Step({"status", "bookshop"}, "");
-    for (const char* service : {"direct-deposit", "direct-deposit", "tax-service"})
-        Step({"enrol", service, "bookshop"});
+    ApplyForBothServices("bookshop");
     std::filesystem::copy_file(state + "/bookshop.company", state + "/backup");
     Step({"send", "bookshop"}, "");
     Step({"pay", "bookshop"}, "");
@@ -680,8 +680,7 @@ TEST_F(Enrol, ACopyPaysTaxesAlthoughAnotherOneHasRenumberedThePayrollItems) {
     const std::string file = state + "/bookshop.company", older = state + "/older", enrolled = state + "/enrolled";
     std::filesystem::copy_file(file, older);
     Step({"pay", "bookshop"}, "");
-    for (const char* service : {"direct-deposit", "direct-deposit", "tax-service"})
-        Step({"enrol", service, "bookshop"});
+    ApplyForBothServices("bookshop");
     std::filesystem::rename(file, enrolled);
     std::filesystem::rename(older, file);
     today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
