@@ -10,6 +10,7 @@
 #include "host/windows/paths.h"
 #include "resources/messages.h"
 #include "resources/texts/updateresults.h"
+#include "resources/texts/usagedata.h"
 #include "service/validate.h"
 #include "updates/diskupdate.h"
 #include "updates/updatepayrollinfo.h"
@@ -56,7 +57,11 @@ int Download(const std::string& company) {
     Terminal().SupplyPin(Connection::Pin()); // the update reports the company's usage
     UpdatePayrollInfo(/*install=*/false, /*force=*/true, false, nullptr, /*fromInstaller=*/false);
     const TerminalDesk& desk = Terminal();
-    return ReportTaxTable(desk.HasShown(text::PayrollWasUpdated) || desk.HasShown(text::PayrollIsUpToDate), before);
+    const int result =
+        ReportTaxTable(desk.HasShown(text::PayrollWasUpdated) || desk.HasShown(text::PayrollIsUpToDate), before);
+    if (!desk.HasShown(text::UsageDataNotSent)) return result;
+    std::cout << "To send the payroll data: ./run update " << company << ", then ./run send " << company << "\n";
+    return 1;
 }
 
 // The library looks for the disk on the CD-ROM drives.

@@ -153,38 +153,40 @@ Result Send(Next next) {
 // --- exchanges without the Send Center
 
 // The library shows nothing when an exchange fails in the background.
-void PrintSilentFailure(const char* what) {
+void PrintSilentFailure(const char* what, const std::string& advice) {
     std::cout << what << " failed. ";
     if (!CompanyFile::LastError().empty()) std::cout << CompanyFile::LastError() << "\n";
-    else std::cout << "Try again; the reason is in " << state::Folder() << "/payroll.log.\n";
+    else std::cout << advice << "; the reason is in " << state::Folder() << "/payroll.log.\n";
 }
 
 // Runs a background command. Its result does not show every write that failed, such as that of a date.
-bool Upload(const CCommandAndArgs& command) {
+bool Upload(const CCommandAndArgs& command, const std::string& company) {
     const bool succeeded = SUCCEEDED(ExecuteCommand(command)) && CompanyFile::LastError().empty();
     Terminal().EndLine();
-    if (!succeeded) PrintSilentFailure("The upload");
+    // Without the PIN, an upload gets no changes that another copy of the company file has made.
+    if (!succeeded) PrintSilentFailure("The upload", "Run ./run update " + company + ", then try again");
     return succeeded;
 }
 
-Outcome SendUsageData() {
-    if (!Upload({"vxw:process_payroll_usage_data", "sendUsageData=true"})) return Outcome::Failed;
+Outcome SendUsageData(const std::string& company) {
+    if (!Upload({"vxw:process_payroll_usage_data", "sendUsageData=true"}, company)) return Outcome::Failed;
     if (host::OnlyUsageDataWaits()) return Outcome::NothingWaited;
     std::cout << "The checks were reported to the payroll service as usage data.\n";
     return Outcome::Sent;
 }
 
 // An update can still report that a service has begun.
-int UpdateWithoutSendCenter() {
+bool UpdateWithoutSendCenter() {
     const bool updated = PSSendUpdateRequestOnly(false, false, false);
     Terminal().EndLine();
-    if (updated) std::cout << "The company is up to date with the payroll service.\n";
-    else PrintSilentFailure("The update");
-    return updated ? 0 : 1;
+    if (!updated) PrintSilentFailure("The update", "Try again");
+    return updated;
 }
 
+bool UsesSendCenter() { return host::CanSend() && !host::UploadsInBackground(); }
+
 int UploadNextBatch(const Connection& connection, const std::string& company) {
-    if (!Upload({"vxw:process_payroll_nondd_data", ""})) return 1;
+    if (!Upload({"vxw:process_payroll_nondd_data", ""}, company)) return 1;
     std::cout << "This company uploads its payroll in the background, a batch at a time.\n";
     PrintHoldings(connection);
     const std::int32_t left = host::PaychecksNotUploaded();
@@ -206,7 +208,7 @@ int SendWaiting(const Connection& connection, const std::string& company) {
     const bool vendorsWaited = host::VendorPaymentsWait();
     const Result sent = host::OnlyReportsUsage() ? Result{Outcome::NothingWaited} : Send(Next::Nothing);
     Outcome outcome = sent.payroll;
-    if (outcome == Outcome::NothingWaited && host::OnlyUsageDataWaits()) outcome = SendUsageData();
+    if (outcome == Outcome::NothingWaited && host::OnlyUsageDataWaits()) outcome = SendUsageData(company);
     if (outcome == Outcome::NothingWaited && !vendorsWaited) PrintNothingToSend(company);
     if (outcome != Outcome::Failed) PrintHoldings(connection);
     if (vendorsWaited) ShowVendorChecks(connection);
@@ -261,7 +263,14 @@ int UpdateFromService(const Arguments& arguments) {
     const std::string pin = Connection::Pin();
     if (isatty(STDIN_FILENO) != 0) Terminal().HintPin("stored in " + Connection::PinPath());
     else Terminal().SupplyPin(pin);
-    if (!host::CanSend() || host::UploadsInBackground()) return UpdateWithoutSendCenter();
+    if (!UsesSendCenter()) {
+        if (!UpdateWithoutSendCenter()) return 1;
+        if (!UsesSendCenter()) {
+            std::cout << "The company is up to date with the payroll service.\n";
+            return 0;
+        }
+        Terminal().SupplyPin(pin); // a service has begun, and only the Send Center gets its payroll data
+    }
     host::WaitingDeposits waiting = host::ReadWaitingDeposits();
     const host::MissingPayrollWatch missing;
     const host::SendReport result = Update();

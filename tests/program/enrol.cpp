@@ -608,12 +608,29 @@ TEST_F(Enrol, EachCopyOfACompanyTakesOverATaxServiceThatTheProviderStarts) {
     Step({"pay", "bookshop"}, "");
     std::filesystem::rename(file, newer);
     std::filesystem::rename(backup, file);
-    EXPECT_THAT(Step({"send", "bookshop"}, "", 1), HasSubstr("The upload failed. Try again"));
+    EXPECT_THAT(Step({"send", "bookshop"}, "", 1), HasSubstr("The upload failed. Run ./run update bookshop"));
     const auto paysTaxes = AllOf(ContainsRegex("\nTaxes +[1-9]"), HasSubstr("All is sent."));
     EXPECT_THAT(Step({"send", "bookshop"}, ""), paysTaxes);
     std::filesystem::rename(newer, file);
     EXPECT_THAT(Step({"pay", "bookshop"}, "", 1), HasSubstr("had payroll that this company file lacked"));
     EXPECT_THAT(Step({"pay", "bookshop"}, ""), paysTaxes);
+}
+
+// Without the PIN, a copy gets no changes that another one has made, and its uploads are refused until it has them.
+TEST_F(Enrol, AnUpdateThatBeginsDirectDepositAlsoGetsTheChangesOfAnotherCopy) {
+    Step({"status", "bookshop"}, "");
+    const std::string file = state + "/bookshop.company", backup = state + "/backup";
+    std::filesystem::copy_file(file, backup);
+    LocalService(state + "/service").SetServices("100200303", LocalService::Status::Active, {});
+    Step({"send", "bookshop"}, "");
+    const std::string sent = Sql("SELECT max(rec) FROM trans WHERE onlineState = 2 AND view = 20", "bookshop").at(0);
+    Step({"delete", sent, "bookshop"}, "");
+    Step({"send", "bookshop"}, "");
+    std::filesystem::rename(backup, file);
+    EXPECT_THAT(Step({"get-updates", "bookshop"}, "", 1), HasSubstr("To send the payroll data: ./run update bookshop"));
+    EXPECT_THAT(Step({"send", "bookshop"}, "", 1), HasSubstr("Run ./run update bookshop, then try again"));
+    Step({"update", "bookshop"}, "");
+    EXPECT_THAT(Step({"send", "bookshop"}, ""), HasSubstr("reported to the payroll service as usage data"));
 }
 
 // The checks that the next upload was to carry without a PIN are from before the service, so their taxes are not its
