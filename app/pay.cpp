@@ -78,7 +78,8 @@ int SendNewPayroll(const Connection& connection, const std::string& company) try
         return 0;
     }
     const int result = SendWaiting(connection, company);
-    if (result != 0 && (host::UploadsInBackground() || ExistPaychecksToSend())) PrintIsSaved(company);
+    if (result != 0 && (host::UploadsInBackground() || ExistPaychecksToSend() || host::OnlyUsageDataWaits()))
+        PrintIsSaved(company);
     return result;
 } catch (...) {
     PrintIsSaved(company); // the error that follows may advise to repeat the step

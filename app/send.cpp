@@ -47,8 +47,11 @@ host::SendReport Update() {
     return result;
 }
 
+// `pay` has written its payroll when it sends it, and would write another one.
+const char* Repetition(Next next) { return next == Next::NewPayroll ? "run this step again" : "send again"; }
+
 // Returns false if the update failed, or if the user should look at its changes first.
-bool CatchUp(host::WaitingDeposits& waiting) {
+bool CatchUp(Next next, host::WaitingDeposits& waiting) {
     const ReadWatch reads;
     const host::MissingPayrollWatch missing;
     const host::SendReport update = Update();
@@ -56,7 +59,7 @@ bool CatchUp(host::WaitingDeposits& waiting) {
     if (reads.Failed()) throw ReadFailure("What waits to be sent");
     if (!update.updated) return false;
     if (!update.lacksPayroll && !missing.ServiceHadMore()) return true;
-    PrintServiceHadMorePayroll(/*stops=*/true);
+    PrintServiceHadMorePayroll(Repetition(next));
     return false;
 }
 
@@ -69,7 +72,7 @@ bool Renew(const host::Payrolls& late) {
 
 // Prints the reason and returns false if nothing may be sent.
 bool Prepare(Next next, host::WaitingDeposits& waiting) {
-    if (host::NeedsUpdateFirst(next == Next::NewPayroll) && !CatchUp(waiting)) return false;
+    if (host::NeedsUpdateFirst(next == Next::NewPayroll) && !CatchUp(next, waiting)) return false;
     Terminal().CheckScript();
     const host::Payrolls late = host::LateNeverSent();
     if (late.empty()) return true;
@@ -145,7 +148,7 @@ Result Send(Next next) {
     PrintObstacle(result);
     if (result.sent) std::cout << "Some paychecks were left out or changed during the send. Send again.\n";
     if (!result.sent && result.status == PSStatSuccessWithText && !taxServiceBegan)
-        PrintServiceHadMorePayroll(/*stops=*/true);
+        PrintServiceHadMorePayroll(Repetition(next));
     std::cout << "The payroll still waits to be sent.\n"; // the service may have it if only its response was lost
     return {Outcome::Failed, result.vendorsEnded};
 }
@@ -275,7 +278,7 @@ int UpdateFromService(const Arguments& arguments) {
     const host::MissingPayrollWatch missing;
     const host::SendReport result = Update();
     waiting.LeaveOutKnown(result.reported);
-    if (result.lacksPayroll || missing.ServiceHadMore()) PrintServiceHadMorePayroll(/*stops=*/false);
+    if (result.lacksPayroll || missing.ServiceHadMore()) PrintServiceHadMorePayroll("go on");
     if (result.updated && result.responses.empty()) std::cout << "The payroll service reports no changes.\n";
     StillHasService(waiting);
     return result.updated ? 0 : 1;

@@ -97,10 +97,10 @@ void PrintObstacle(const host::SendReport& report) {
               << ", ./run page reset-pin with the company's name lets the next sign-on set a new one.\n";
 }
 
-void PrintServiceHadMorePayroll(bool stops) {
+void PrintServiceHadMorePayroll(const char* next) {
     std::cout << "The payroll service had payroll that this company file lacked, as happens with a restored backup. "
                  "Check that nobody would be paid twice, then "
-              << (stops ? "run this step again" : "go on")
+              << next
               << ". ./run paychecks lists what waits to be sent, and ./run delete removes paychecks for a period that "
                  "the service has paid.\n";
 }
@@ -196,7 +196,7 @@ void PrintHoldings(const Connection& connection) {
 
 void PrintNothingToSend(const std::string& company) {
     const DateType32 newest = host::NewestPayDate();
-    std::cout << "There is nothing to send.";
+    std::cout << "There is nothing left to send.";
     if (!newest.IsZero() && newest < GetSystemDate()) {
         std::cout << " The newest payroll was that of " << DayText(newest) << "; ./run pay " << company
                   << " writes the next one.";

@@ -20,7 +20,7 @@ private:
 
 // Prints why the exchange was held back or its sign-on refused, if it was.
 void PrintObstacle(const host::SendReport& report);
-void PrintServiceHadMorePayroll(bool stops); // whether the step stops for that reason
+void PrintServiceHadMorePayroll(const char* next); // what the user can do after a check
 void PrintRenewal(const host::Payrolls& late, const host::Renewal& renewal);
 
 void PrintVoidedTooLate(const std::vector<host::UnpaidDeposit>& deposits);

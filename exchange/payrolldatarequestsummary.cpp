@@ -221,8 +221,8 @@ void CPayrollDataRequestSummary::AddNewPaycheck(const TransAmounts& paycheck, Da
         const BalType amount = line.amount;
         if (item.GetW2Tracking() == wagesTracking) AddTo(amounts.gross, amount);
         if (item.IsDirDep()) AddTo(amounts.directDeposit, BalAbs(amount));
-        if (taxService && item.GetOnPayrollService())
-            AddTo(amounts.taxes, item.GetSpecial() == AdvanceEarnedIncomeCredit ? -BalAbs(amount) : BalAbs(amount));
+        // A tax that corrects earlier payroll can have either sign, as can a credit.
+        if (taxService && item.GetOnPayrollService()) AddTo(amounts.taxes, item.GetIsEmployeeRec() ? -amount : amount);
     }
     AddTo(m_gross, amounts.gross);
     AddTo(m_directDeposit, amounts.directDeposit);

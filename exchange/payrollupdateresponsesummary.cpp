@@ -12,11 +12,13 @@
 namespace {
 
 // Reads the paycheck's main line. After a new enrolment the service can have it under another ID than a restored
-// backup.
+// backup, and another copy of the company file may have uploaded what this one has never sent. If it waits here, it
+// would be paid again, so it counts as missing.
 bool ReadOwn(const OEPayCheck& paycheck, TargType& own) {
     const std::uint32_t line = PayCheckTargFromID(OfxTransactionID(paycheck.GetPayCheckID()));
     if (line != 0) return own.Read(line);
-    return ReadTransWithListID(ReadOfxText(paycheck.GetVXUniqueID()), own) && own.GetPayrollEverSent() != NeverSent;
+    return ReadTransWithListID(ReadOfxText(paycheck.GetVXUniqueID()), own) &&
+           (own.GetPayrollEverSent() != NeverSent || own.GetOnlineState() != ONLINE_TO_SEND);
 }
 
 } // namespace

@@ -13,6 +13,7 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/recordstore/lists.h"
 #include "host/storedsettings/dbpreferences.h"
+#include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
 #include "service/behaviours.h"
 #include "service/psdates.h"
@@ -84,6 +85,19 @@ TEST_F(DataRequest, AddsUpNewPaychecks) {
     EXPECT_EQ(Summary().GetDirectDepositDates(), std::set<DateType32>{Payday()});
     EXPECT_EQ(Summary().GetNonDirectDepositDates(), std::set<DateType32>{Payday()});
     EXPECT_FALSE(Summary().HasLateDirectDeposit());
+}
+
+TEST_F(DataRequest, ATaxThatCorrectsEarlierPayrollReducesTheTaxes) {
+    constexpr std::int32_t medicareOfFirstPaycheck = 4640;
+    Calculate();
+    const BalType before = Summary().GetTaxTotal();
+    RunSql(
+        "UPDATE line SET amount = -amount WHERE payItem = (SELECT rec FROM pay_item WHERE name = 'Medicare Company') "
+        "AND trans = (SELECT min(rec) FROM trans WHERE onlineState = ?)",
+        ONLINE_TO_SEND);
+    COfxPayrollQueue::DeleteQueue();
+    Calculate();
+    EXPECT_EQ(BalAdd(Summary().GetTaxTotal(), BalFromCents(2 * medicareOfFirstPaycheck)), before);
 }
 
 TEST_F(DataRequest, CountsNoTaxesBeforeTheTaxServiceStarts) {

@@ -146,6 +146,17 @@ TEST_F(UpdateReport, ABackupIsToldOfAVoidThatTheServiceHasUnderANewID) {
     EXPECT_THAT(Detail(PayrollUpdate), StartsWith("Unrecorded voids:\n"));
 }
 
+TEST_F(UpdateReport, HistoryThatOnlyAnotherCopyHasUploadedIsNotMissing) {
+    COfxPayrollQueue::CreateQueue(DirectDepositTransfer);
+    TargType own;
+    ASSERT_TRUE(own.Read(PayCheckTargFromID(1)));
+    AddPaycheck("900", "Known").SetVXUniqueID(AssembleUniqueID(own.GetMasterRecNum(), own.Head().timeStamp).str());
+    RunSql("UPDATE trans SET payrollEverSent = ?, onlineState = ?", NeverSent, ONLINE_NOT_TO_SEND);
+    EXPECT_THAT(Detail(PayrollUpdate), StartsWith("Recovered paychecks and their modifications:\n"));
+    RunSql("UPDATE trans SET onlineState = ?", ONLINE_TO_SEND);
+    EXPECT_THAT(Detail(PayrollUpdate), StartsWith("Unrecorded paychecks and/or paycheck modifications:\n"));
+}
+
 TEST_F(UpdateReport, EachReturnedDepositHasANotice) {
     OEPayrollTxMod& returned = AddTransaction(OEDirectDepositTx);
     returned.SetEmployeeName("Ann %1 %s");

@@ -116,7 +116,7 @@ TEST_F(Bookshop, ASendDoesNotClaimThatAllIsSentWhileHistoryIsLeft) {
     const std::size_t first = PaychecksAtTheService();
     Step({"send", "bookshop"});
     EXPECT_GT(PaychecksAtTheService(), first);
-    EXPECT_THAT(Step({"send", "bookshop"}), HasSubstr("There is nothing to send."));
+    EXPECT_THAT(Step({"send", "bookshop"}), HasSubstr("There is nothing left to send."));
     EXPECT_THAT(Step({"pay", "bookshop"}), HasSubstr("All is sent."));
 }
 

@@ -616,6 +616,24 @@ TEST_F(Enrol, EachCopyOfACompanyTakesOverATaxServiceThatTheProviderStarts) {
     EXPECT_THAT(Step({"pay", "bookshop"}, ""), paysTaxes);
 }
 
+// A company that uploads in the background writes its payroll before it asks the service for changes.
+TEST_F(Enrol, ABackupThatHasWrittenAPayrollIsNotToldToWriteAnotherOne) {
+    Step({"send", "bookshop"}, "");
+    const std::string file = state + "/bookshop.company", backup = state + "/backup";
+    std::filesystem::copy_file(file, backup);
+    {
+        LocalService service(state + "/service");
+        host::Staff(service, "100200303").StartTaxService(today);
+    }
+    Step({"update", "bookshop"}, "");
+    Step({"pay", "bookshop"}, "");
+    std::filesystem::rename(backup, file);
+    today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
+    EXPECT_THAT(
+        Step({"pay", "bookshop"}, "", 1),
+        AllOf(HasSubstr("nobody would be paid twice, then send again."), HasSubstr("pay would add another one")));
+}
+
 // Without the PIN, a copy gets no changes that another one has made, and its uploads are refused until it has them.
 TEST_F(Enrol, AnUpdateThatBeginsDirectDepositAlsoGetsTheChangesOfAnotherCopy) {
     Step({"status", "bookshop"}, "");

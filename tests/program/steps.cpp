@@ -62,7 +62,7 @@ TEST_F(Steps, TheFirstCallSendsTheNewestPayroll) {
 
     const Outcome again = Run({"send"});
     EXPECT_EQ(again.code, 0);
-    EXPECT_THAT(again.text, StartsWith("There is nothing to send.\n"));
+    EXPECT_THAT(again.text, StartsWith("There is nothing left to send.\n"));
     EXPECT_EQ(Amount(again, "paid in all"), Amount(sent, "paid in all"));
 
     const Outcome paid = Run({"pay"}); // a new payroll goes out alone
@@ -86,7 +86,7 @@ TEST_F(Steps, APayrollThatWasSentLongAgoIsFollowedByANewOne) {
     EXPECT_FALSE(sent.Has("All is sent."));
     const Outcome nothing = Run({"send", "garage"});
     EXPECT_EQ(nothing.code, 0);
-    EXPECT_THAT(nothing.text, HasSubstr("There is nothing to send. The newest payroll was that of 03/11/2025"
+    EXPECT_THAT(nothing.text, HasSubstr("There is nothing left to send. The newest payroll was that of 03/11/2025"
                                         "; ./run pay garage writes the next one.\n"));
     const Outcome paid = Run({"pay", "garage"});
     EXPECT_EQ(paid.code, 0);

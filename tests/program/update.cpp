@@ -74,7 +74,7 @@ TEST_F(Update, ReportsAReturnedDeposit) {
     ASSERT_NE(deposited, held.paychecks.end());
     AtTheService([&](host::Staff& staff) { staff.ReturnDeposit(deposited->id, "2025-03-12", "Account closed"); });
     EXPECT_THAT(Step({"update"}), ContainsRegex("A direct deposit was returned.*Reason: Account closed"));
-    EXPECT_THAT(Step({"send"}), HasSubstr("There is nothing to send."));
+    EXPECT_THAT(Step({"send"}), HasSubstr("There is nothing left to send."));
 }
 
 TEST_F(Update, TakesEveryKindOfChange) {
