@@ -211,6 +211,7 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     if (outcome.Has("The voids of these direct deposits were waiting and will not be sent"))
         NoteUntold(waitingVoids, true);
     if (outcome.Has("The voids of these direct deposits wait until")) NoteUntold(waitingVoids, false);
+    m_lacksVoids |= outcome.Has("Unrecorded voids:");
     // A backup from before the first exchange is told nothing if another copy has left the service and enrolled again.
     const bool isTold = !outcome.Has("The company has left its payroll service.");
     if (isTold && outcome.Has("The exchange with the payroll service is complete.")) m_lacksPayroll = false;
@@ -360,7 +361,10 @@ void Walk::Observe() {
         const host::ServiceHoldings held = service.Holdings(id);
         m_deposits.Observe(held, m_notPaidByService, m_day);
         CheckVoids(held);
+        for (const auto& paycheck : held.paychecks)
+            if (m_lacksVoids && paycheck.voided) m_untold.push_back(" " + paycheck.uniqueId);
     });
+    m_lacksVoids = false;
 }
 
 // Of a void paycheck that it had whole, the service keeps either all lines or none.

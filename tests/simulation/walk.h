@@ -124,7 +124,8 @@ private:
     bool m_corrected = false;          // taxes, so that more of them can be due
     bool m_uploadsToCloud = false;     // which leave out what was void before a send
     bool m_servicesChanged = false;    // so the service has only a part of the payroll
-    std::vector<std::string> m_untold; // the unique IDs of voids that the service is not told of
+    std::vector<std::string> m_untold; // the unique IDs of voids that only the company file has, or only the service
+    bool m_lacksVoids = false;         // the user was asked to make voids of the service, and may not do so
     std::set<std::string> m_whole;     // the unique IDs of the paychecks that the service had with their pay
     StaffRecords m_ofStaff;
     StaffRecords m_notPaidByService; // those of the staff, and what the first upload of a year adds
