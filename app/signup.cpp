@@ -56,13 +56,16 @@ void PrintBackup(const std::string& company) {
 
 } // namespace
 
-bool WaitsForSignUp(const std::string& company) {
+bool MustSignUpFirst() {
     // With a verified bank account, the sign-up itself first demands that the paychecks that wait are sent.
     const auto mustSend = [] {
         return PSTestServiceStatus(PSDirectDeposit, PSServiceActiveOrVerified) && ExistPaychecksToSend();
     };
-    const bool waits =
-        TaxServiceIsPending() && DirectDepositIsPending() && IsFeatureIncluded(FeatureTFP) && !mustSend();
+    return TaxServiceIsPending() && DirectDepositIsPending() && IsFeatureIncluded(FeatureTFP) && !mustSend();
+}
+
+bool WaitsForSignUp(const std::string& company) {
+    const bool waits = MustSignUpFirst();
     if (waits) std::cout << "No payroll can be sent before the sign-up is complete: ./run sign-up " << company << "\n";
     return waits;
 }

@@ -4,6 +4,8 @@
 
 int SignUpForTaxService(const Arguments& arguments);
 
-// Returns true, and says so, if the company has applied for both services and has neither yet. A failed first upload
-// leaves the year's paychecks marked, and an ordinary send would take them for new payroll.
+// Whether the company has applied for both services and has neither yet. A failed first upload leaves the year's
+// paychecks marked, and an ordinary send would take them for new payroll.
+bool MustSignUpFirst();
+// The same, and tells the user.
 bool WaitsForSignUp(const std::string& company);

@@ -10,6 +10,7 @@
 #include "app/host/vendorpayments.h"
 #include "app/host/waitingpayroll.h"
 #include "app/sendreport.h"
+#include "app/signup.h"
 #include "app/state.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
@@ -177,7 +178,8 @@ int ChangeFeature(const Arguments& arguments) {
         std::cout << code << " cannot be changed: " << WhyNotIncluded(feature, company) << "\n";
         return 1;
     }
-    const bool hadService = HasService(), couldSend = host::CanSend();
+    const auto canSend = [] { return host::CanSend() && !MustSignUpFirst(); };
+    const bool hadService = HasService(), couldSend = canSend();
     const host::WaitingDeposits waiting = host::ReadWaitingDeposits();
     UpdateServiceStatus(feature, status);
     PSOnStatusChange(feature, status, 0);
@@ -198,6 +200,6 @@ int ChangeFeature(const Arguments& arguments) {
     }
     std::cout << code << " is now " << GetFeatureStatusText(now).str() << ".\n";
     if (hasLeft) PrintServiceLeft(waiting);
-    else if (couldSend && !host::CanSend()) PrintWaitingDeposits(waiting);
+    else if (couldSend && !canSend()) PrintWaitingDeposits(waiting);
     return 0;
 }

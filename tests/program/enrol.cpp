@@ -164,6 +164,16 @@ TEST_F(Enrol, AVoidThatMustGoBeforeTheFirstUploadCanBeSentWithAVerifiedBankAccou
     Step(floristUpload, "");
 }
 
+// The first upload reports a void, but stops no deposit.
+TEST_F(Enrol, AVoidThatMustWaitForTheSignUpIsNamed) {
+    Step({"pay", "bakery"}, "");
+    Step({"void", "47", "bakery"}, "form 32510\ntick 29747\npress OK\nform 30807\npress OK\n");
+    LocalService(state + "/service").SetServices("100200301", {}, LocalService::Status::Terminated);
+    for (const char* const service : {"direct-deposit", "tax-service"}) Step({"enrol", service, "bakery"});
+    EXPECT_THAT(Step({"feature", "DD", "APPLIED", "bakery"}, ""),
+                ContainsRegex("The voids of these direct deposits wait until[^\n]*\n  Tomas Berg"));
+}
+
 TEST_F(Enrol, ADeletionAfterTheEndOfDirectDepositSaysThatTheServiceKeepsThePaycheck) {
     for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
     Step({"pay", "florist"}, "");

@@ -217,6 +217,8 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     if (isTold && outcome.Has("The exchange with the payroll service is complete.")) m_lacksPayroll = false;
     if (name != "command" || outcome.code != 0) return;
     m_servicesChanged = true;
+    for (const std::string& id : m_untold)
+        m_notPaidByService.settled.insert(id.substr(1)); // an upload stops no deposit
     WithService([&](const LocalService& service) {
         m_deposits.TakeFirstUpload(service.Holdings(UserId()), m_notPaidByService);
     });
