@@ -20,6 +20,7 @@
 #include "resources/texts/warnings.h"
 #include "service/hcmhelper.h"
 #include "service/psidqueries.h"
+#include "service/psrecords.h"
 
 #include <functional>
 #include <string>
@@ -170,9 +171,11 @@ bool IsProviderToRestore(const std::string& name) {
     return true;
 }
 
-// The payroll service had another name in older company files.
-bool FindFormerService(const std::string& name, CName& record) {
-    return ResourceText(text::ServiceVendorName).str() == name && record.StringToItem("Vexley Online Payroll Service");
+// The payroll service had another name in older company files. A backup from before the start of a service lacks it.
+bool FindServiceVendor(const std::string& name, CName& record) {
+    return ResourceText(text::ServiceVendorName).str() == name &&
+           (record.StringToItem("Vexley Online Payroll Service") ||
+            (CreatePayrollServiceVendor() && record.StringToItem(name)));
 }
 
 } // namespace
@@ -215,7 +218,7 @@ bool CPreDownloadDataManager::UpdateDictOfxNameToVXName(const char* name, std::i
     how.mayCreate = [&](const std::string& missing) {
         return (isPayee && IsProviderToRestore(missing)) || ((isPayee || kind == JobName) && IsFSSRepMode());
     };
-    if (isPayee) how.suggest = FindFormerService;
+    if (isPayee) how.suggest = FindServiceVendor;
     how.isRecovered = isPayee;
     return Resolve(name, how);
 }

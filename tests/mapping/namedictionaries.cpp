@@ -178,4 +178,13 @@ TEST_F(NameResolution, TheServiceVendorIsFoundByItsFormerName) {
     EXPECT_TRUE(desk.forms.empty());
 }
 
+TEST_F(NameResolution, TheServiceVendorIsAddedIfItIsMissing) {
+    CName vendor;
+    if (vendor.StringToItem("Halvern Payroll Service")) vendor.DeleteElement();
+    names.UpdateDictOfxNameToVXName("Halvern Payroll Service", Names::PayeeName);
+    OfxNameToVXName(vendor, "Halvern Payroll Service");
+    EXPECT_EQ(vendor.GetType(), VendorName);
+    EXPECT_TRUE(desk.forms.empty());
+}
+
 } // namespace

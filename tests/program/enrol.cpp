@@ -50,6 +50,11 @@ public:
         return text;
     }
 
+    void SignIn(LocalService& service) const {
+        const std::string header = Text("authorization");
+        service.SignIn(header.substr(0, header.find('\n')));
+    }
+
     // The florist pays by direct deposit, and then the provider starts the tax service on that day. "backup" is a copy
     // of the company file from before that payroll.
     void PayThenStartTaxService(const std::string& start) {
@@ -226,8 +231,7 @@ TEST_F(Enrol, ALostAnswerIsMadeGoodWithoutASecondAccount) {
     for (const std::string status : {"APPLIED", "ACTIVE"}) {
         {
             LocalService service(state + "/service");
-            const std::string header = Text("authorization");
-            service.SignIn(header.substr(0, header.find('\n')));
+            SignIn(service);
             service.Misbehave("cut", 1, LocalService::Pass::Page);
             EXPECT_THAT(Step(directDeposit, confirm, 1, service.Address()), HasSubstr("Direct deposit is still"));
         }
@@ -642,6 +646,29 @@ TEST_F(Enrol, ABackupThatHasWrittenAPayrollIsNotToldToWriteAnotherOne) {
     EXPECT_THAT(
         Step({"pay", "bookshop"}, "", 1),
         AllOf(HasSubstr("nobody would be paid twice, then send again."), HasSubstr("pay would add another one")));
+}
+
+// The withdrawal names payroll items that the backup has not numbered.
+TEST_F(Enrol, ABackupCanSendAfterATaxServiceThatItHasMissed) {
+    Step({"status", "bookshop"}, "");
+    const std::string file = state + "/bookshop.company", backup = state + "/backup";
+    std::filesystem::copy_file(file, backup);
+    {
+        LocalService service(state + "/service");
+        host::Staff(service, "100200303").StartTaxService("2025-03-24");
+    }
+    for (const char* const step : {"send", "send", "pay"}) Step({step, "bookshop"}, "");
+    std::filesystem::rename(backup, file);
+    today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
+    {
+        LocalService service(state + "/service");
+        service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));
+        SignIn(service);
+        service.Misbehave("cut", 1, LocalService::Pass::Data);
+        Step({"send", "bookshop"}, "", 1, service.Address());
+        service.SetServices("100200303", {}, LocalService::Status::Terminated);
+    }
+    Step({"send", "bookshop"}, "");
 }
 
 // Without the PIN, a copy gets no changes that another one has made, and its uploads are refused until it has them.
