@@ -652,6 +652,9 @@ std::string Walk::NotAtService(const host::ServiceHoldings& held) const {
                            : entry.substr(0, beforePerson);
     };
     for (const std::string& entry : EntriesOfService(held, Uploads::Deposits, downloaded)) known.insert(head(entry));
+    // The entries of what was there before the restore have no unique IDs.
+    for (const auto& paycheck : held.paychecks)
+        if (m_hasNewIds) known.insert(" " + paycheck.uniqueId);
     std::string missing;
     for (const std::string& entry : EntriesOfFile(File(), Uploads::Deposits, downloaded).all)
         if (entry.starts_with("paycheck") && !entry.ends_with(";") && !known.contains(head(entry)))
