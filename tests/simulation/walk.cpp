@@ -65,6 +65,8 @@ void Merge(StaffRecords& records, StaffRecords more) {
     records.undated.merge(more.undated);
 }
 
+const std::string waitingVoids = "isVoid AND onlineState = " + std::to_string(ONLINE_TO_SEND);
+
 // With its log, which a step that was killed leaves behind.
 void CopyCompanyFile(const std::string& from, const std::string& to) {
     std::filesystem::remove(to + "-shm");
@@ -207,7 +209,6 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     m_mayPayTwice |= m_keepsPaidPeriods && outcome.Has("They are recreated for");
     m_keepsPaidPeriods |= outcome.Has("./run delete removes paychecks for a period");
     if (outcome.Has("The payroll service is not told of this")) NoteUntold("rec = " + step.at(1), true);
-    const std::string waitingVoids = "isVoid AND onlineState = " + std::to_string(ONLINE_TO_SEND);
     if (outcome.Has("The voids of these direct deposits were waiting and will not be sent"))
         NoteUntold(waitingVoids, true);
     if (outcome.Has("The voids of these direct deposits wait until")) NoteUntold(waitingVoids, false);
@@ -305,6 +306,8 @@ void Walk::ChangeFeature() {
     const std::string feature = OneOf(features);
     m_servicesChanged |= feature != "DD4V";
     Do({"feature", feature, OneOf(statuses)});
+    // No message names the void of a deposit from before the company left its service: the file has forgotten the send.
+    if (m_hasLeft && feature == "DD") NoteUntold(waitingVoids, false);
     static constexpr std::array meanwhile{"pay", "send", "update"};
     if (Pick(2)) Do({OneOf(meanwhile)});
     if (Pick(4)) Do({"feature", feature, "ACTIVE"});
