@@ -554,8 +554,9 @@ void Walk::VoidThoseThatWait(const std::string& message) {
 Outcome Walk::PayOrSend() {
     if (m_company != "bookshop") return Do({"pay"});
     const Outcome synced = Do({"efile-sync"});
-    const bool hasLeft = synced.Has("The company does not pay or file electronically."); // its tax service has ended
-    if (synced.code != 0 && !hasLeft) throw Finding("efile-sync", synced.text);
+    // This is so once its tax service has ended.
+    m_filesOnPaper = synced.Has("The company does not pay or file electronically.");
+    if (synced.code != 0 && !m_filesOnPaper) throw Finding("efile-sync", synced.text);
     constexpr std::int32_t mostBatches = 20;
     Outcome sent = Do({"send"});
     for (std::int32_t i = 0; i < mostBatches && sent.code == 0 && sent.Has("uploads the next batch."); ++i)
@@ -608,8 +609,9 @@ void Walk::Compare(bool isSent) {
         const auto first = [](const Entries& entries) { return entries.empty() ? "" : entries.front(); };
         if (m_company == "bookshop") {
             Entries violations = TaxViolations(File(), service.EFileSubmissions(id));
-            // The void that another copy has sent replaces a rejected payment, and has no e-file status. A copy that
-            // lacks a void owes more, as does a company after a correction, and pays the rest in addition.
+            // The void that another copy has sent replaces a rejected payment, and has no e-file status. After
+            // the end of the service a copy gets no payments that it lacks. One that lacks a void owes more, as does a
+            // company after a correction, and pays the rest in addition.
             const Entries paid = TaxEntriesOfService(service.EFileSubmissions(id));
             const auto isRest = [&](const std::string& one) {
                 static const std::regex amount(", \\d+ cents");
@@ -620,8 +622,9 @@ void Walk::Compare(bool isSent) {
             };
             if (m_restored || m_corrected) std::erase_if(violations, isRest);
             if (m_restored)
-                std::erase_if(violations, [](const std::string& one) {
-                    return one.starts_with("the company file lacks check") && one.find(", void,") != one.npos;
+                std::erase_if(violations, [this](const std::string& one) {
+                    return one.starts_with("the company file lacks check") &&
+                           (m_filesOnPaper || one.find(", void,") != one.npos);
                 });
             expectNone("taxes", first(violations));
         }
