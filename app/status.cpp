@@ -201,5 +201,10 @@ int ChangeFeature(const Arguments& arguments) {
     std::cout << code << " is now " << GetFeatureStatusText(now).str() << ".\n";
     if (hasLeft) PrintServiceLeft(waiting);
     else if (couldSend && !canSend()) PrintWaitingDeposits(waiting);
+    if (MustSignUpFirst() && !(waiting.toPay.empty() && waiting.toStop.empty())) {
+        std::cout
+            << "The sign-up for the tax service pays and stops no deposits. Make direct deposit active before it: "
+            << EnrolCommand(company) << "\n";
+    }
     return 0;
 }

@@ -171,11 +171,12 @@ bool IsProviderToRestore(const std::string& name) {
     return true;
 }
 
-// The payroll service had another name in older company files. A backup from before the start of a service lacks it.
+// The payroll service had another name in older company files. A backup from before the start of a service has neither.
 bool FindServiceVendor(const std::string& name, CName& record) {
-    return ResourceText(text::ServiceVendorName).str() == name &&
-           (record.StringToItem("Vexley Online Payroll Service") ||
-            (CreatePayrollServiceVendor() && record.StringToItem(name)));
+    if (ResourceText(text::ServiceVendorName).str() != name) return false;
+    const ReadWatch reads;
+    if (record.StringToItem("Vexley Online Payroll Service")) return true;
+    return !reads.Failed() && CreatePayrollServiceVendor() && record.StringToItem(name);
 }
 
 } // namespace

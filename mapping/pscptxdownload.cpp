@@ -26,6 +26,7 @@
 #include "service/psdebug.h"
 #include "service/psidqueries.h"
 #include "service/psverify.h"
+#include "sync/psmanage.h"
 
 #include <algorithm>
 #include <limits>
@@ -96,6 +97,12 @@ bool FillAccount(const OEPayrollTx& from, TargType& own) {
 
 enum class Part : std::uint8_t { Whole, Major, Minor }; // an accrual is booked as a major and a minor line
 
+// Without the tax service the file takes no payroll items, and may lack those of an earlier withdrawal of taxes.
+bool MayLackPayItems() {
+    const CPayrollServiceManager* const manager = GetActivePayrollServiceManager();
+    return manager && manager->m_bSkipPayrollItems;
+}
+
 bool FillLineAccount(const OETxLine& from, Part part, bool useItemAccounts, TargType& line) {
     const CCPayItem item = line.GetPayItem();
     if (item.IsValid()) {
@@ -105,6 +112,10 @@ bool FillLineAccount(const OETxLine& from, Part part, bool useItemAccounts, Targ
         return true;
     }
     if (!from.ValidateTag(OE_ID_HALVPS_ACCTNAME)) {
+        if (from.ValidateTag(OE_ID_HALVPS_PITEMID) && MayLackPayItems()) {
+            line.SetAccount(CAccnt::FindSpecial(PayrollLiabilities));
+            return true;
+        }
         Log::Error("AccountName tag is not valid");
         return false;
     }

@@ -21,7 +21,6 @@
 #include "host/ofxmodel/objects.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
-#include "mapping/disburseadvice.h"
 #include "mapping/namedictionaries.h"
 #include "mapping/predownload.h"
 #include "mapping/predownloadupdate.h"
@@ -170,14 +169,6 @@ bool WaitingEditWins(const TargType& own, const OEPayCheckMod& change) {
 bool VoidWaits(std::uint32_t trans) {
     TargType own;
     return own.ReadFromMaster(trans) && own.Head().isVoid && own.GetOnlineState() == ONLINE_TO_SEND;
-}
-
-bool NamesMissingItem(const OEPayrollTx& transaction) {
-    for (std::uint32_t i = 0; i < transaction.GetNumTxLine(); ++i) {
-        CCPayItem item;
-        if (GetPayItemFromOfxTxLine(transaction, transaction.GetTxLine(i), item) && !item.IsValid()) return true;
-    }
-    return false;
 }
 
 // The void of a payment that only another copy of this file has sent must reach the service under the payment's ID.
@@ -592,11 +583,6 @@ bool CDownloadManager::UpdatePayrollTx(const OEPayrollTxMod& change, bool& recre
     if (stored->empty() ? m_deletedHere.payrollTxs.contains(id) : std::ranges::all_of(*stored, VoidWaits)) {
         Log::Trace("PS_INFO: Skipping the payroll txn with id = %u, whose deletion or void waits to be sent.\n", id);
         return std::ranges::all_of(*stored, [&](std::uint32_t trans) { return MarkAsReceived(trans, change); });
-    }
-    // Without the tax service the file takes no payroll items, and may lack those of an earlier withdrawal of taxes.
-    if (m_pManager->m_bSkipPayrollItems && NamesMissingItem(change)) {
-        Log::Trace("PS_INFO: Skipping the payroll txn with id = %u, whose payroll items are missing.\n", id);
-        return true;
     }
     TargType own;
     if (stored->empty() && ReadUnnumbered(change, own) && !TakeServiceID(own, id)) return false;

@@ -176,7 +176,10 @@ TEST_F(Enrol, AVoidThatMustWaitForTheSignUpIsNamed) {
     LocalService(state + "/service").SetServices("100200301", {}, LocalService::Status::Terminated);
     for (const char* const service : {"direct-deposit", "tax-service"}) Step({"enrol", service, "bakery"});
     EXPECT_THAT(Step({"feature", "DD", "APPLIED", "bakery"}, ""),
-                ContainsRegex("The voids of these direct deposits wait until[^\n]*\n  Tomas Berg"));
+                AllOf(ContainsRegex("The voids of these direct deposits wait until[^\n]*\n  Tomas Berg"),
+                      HasSubstr("pays and stops no deposits. Make direct deposit active")));
+    Step({"enrol", "direct-deposit", "bakery"});
+    EXPECT_THAT(Step({"send", "bakery"}, ""), HasSubstr("1 voided paycheck"));
 }
 
 TEST_F(Enrol, ADeletionAfterTheEndOfDirectDepositSaysThatTheServiceKeepsThePaycheck) {
