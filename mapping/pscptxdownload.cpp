@@ -112,8 +112,9 @@ bool FillLineAccount(const OETxLine& from, Part part, bool useItemAccounts, Targ
         return true;
     }
     if (!from.ValidateTag(OE_ID_HALVPS_ACCTNAME)) {
-        if (from.ValidateTag(OE_ID_HALVPS_PITEMID) && MayLackPayItems()) {
-            line.SetAccount(CAccnt::FindSpecial(PayrollLiabilities));
+        const CAccnt liabilities = CAccnt::FindSpecial(PayrollLiabilities);
+        if (from.ValidateTag(OE_ID_HALVPS_PITEMID) && MayLackPayItems() && liabilities.IsValid()) {
+            line.SetAccount(liabilities);
             return true;
         }
         Log::Error("AccountName tag is not valid");
