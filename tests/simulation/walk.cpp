@@ -661,9 +661,15 @@ std::string Walk::NotAtService(const host::ServiceHoldings& held) const {
     // The entries of what was there before the restore have no unique IDs.
     for (const auto& paycheck : held.paychecks)
         if (m_hasNewIds) known.insert(" " + paycheck.uniqueId);
+    // No update names a paycheck that another copy has deleted, so an older copy keeps it.
+    const auto isDeleted = [&](const std::string& entry) {
+        return std::ranges::any_of(held.deleted.paychecks, [&](std::int64_t id) {
+            return entry.starts_with("paycheck " + std::to_string(id) + " ");
+        });
+    };
     std::string missing;
     for (const std::string& entry : EntriesOfFile(File(), Uploads::Deposits, downloaded).all)
-        if (entry.starts_with("paycheck") && !entry.ends_with(";") && !known.contains(head(entry)))
+        if (entry.starts_with("paycheck") && !entry.ends_with(";") && !known.contains(head(entry)) && !isDeleted(entry))
             missing += entry + "\n";
     return missing;
 }
