@@ -208,7 +208,8 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     m_hasNewIds |= enrols && (m_restored || m_hasLeft);
     m_mayPayTwice |= m_keepsPaidPeriods && outcome.Has("They are recreated for");
     m_keepsPaidPeriods |= outcome.Has("./run delete removes paychecks for a period");
-    if (outcome.Has("The payroll service is not told of this")) NoteUntold("rec = " + step.at(1), true);
+    if (outcome.Has("The payroll service is not told of this"))
+        NoteUntold("rec = " + step.at(1), !outcome.Has("before direct deposit is active again"));
     if (outcome.Has("The voids of these direct deposits were waiting and will not be sent"))
         NoteUntold(waitingVoids, true);
     if (outcome.Has("The voids of these direct deposits wait until")) NoteUntold(waitingVoids, false);
