@@ -302,6 +302,20 @@ TEST_F(Payroll, AVoidThatWaitsIsNamedWhenTheUserEndsTheOnlyService) {
     Expect({"send", "florist"}, 0, "Direct Deposit                      -1383.40");
 }
 
+// The service may have the paycheck, so the void stays marked, but nothing can be sent.
+TEST_F(Payroll, AVoidSaysThatItWaitsForDirectDeposit) {
+    for (std::int32_t step = 0; step < 2; ++step) Pipe({"enrol", "direct-deposit", "florist"}, "page\n1\n");
+    {
+        LocalService service(state + "/service");
+        service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));
+        service.Misbehave("cut", 1, LocalService::Pass::Data);
+        EXPECT_EQ(Run({"pay", "florist"}, service.Address()).code, 1);
+    }
+    Expect({"feature", "DD", "TERMINATED", "florist"}, 0);
+    const Arguments newest = Sql("SELECT max(rec) FROM trans WHERE payrollEverSent = 2", "florist");
+    Expect({"void", newest.at(0), "florist"}, 0, "not told of this before direct deposit is active again");
+}
+
 TEST_F(Payroll, GoesOnAfterDirectDepositHasEndedAndTheTaxServiceHasNot) {
     Expect({"send"}, 0);
     VoidADeposit();
