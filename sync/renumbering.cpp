@@ -20,6 +20,7 @@
 #include <memory>
 #include <new>
 #include <optional>
+#include <string>
 #include <type_traits>
 #include <vector>
 
@@ -64,8 +65,14 @@ bool CameWithDownload(const DownloadIndex<OEPayrollItemMod>& download, const CCP
     return other && CameFrom(item, *other);
 }
 
-bool IsUnknownToService(const DownloadIndex<OEEmployeeMod>& download, CPayrollEmployee& employee) {
-    return employee.GetToSend() && WendraEmployeeIsNew(employee) && !CameWithDownload(download, employee);
+// Whether an employee whom the service has never had must give up their ID. Those who don't wait to be sent, such as
+// employees without direct deposit, keep it unless the service has used it for somebody else.
+bool GivesUpID(const OEPayrollUpdateData& data, const DownloadIndex<OEEmployeeMod>& download,
+               CPayrollEmployee& employee) {
+    if (!WendraEmployeeIsNew(employee) || CameWithDownload(download, employee)) return false;
+    const std::int16_t id = employee.GetPayrollServiceID();
+    return employee.GetToSend() || download.WithServiceID(static_cast<std::uint32_t>(id)) ||
+           data.EmployeeWasDeleted(std::to_string(id));
 }
 
 // Finds the employee IDs that occur more than once.
@@ -105,7 +112,7 @@ Renumbering::Renumbering(const OEPayrollUpdateData* data, const UnansweredPayche
 // --- employees and payroll items
 
 template <class Element>
-PSStatErrCode Renumbering::Renumber(Element& record, std::int16_t id) {
+PSStatErrCode Renumbering::Renumber(Element& record, std::int16_t id, bool mark) {
     LockReturnInfoType info;
     const EdListTag* const list = std::is_same_v<Element, CCPayItem> ? GetPayItemListPtr() : GetNameListPtr();
     if (!m_elementLocks->Add(&info, list, static_cast<std::uint32_t>(record.GetRecNum()))) return PSStatRecordsLocked;
@@ -115,7 +122,7 @@ PSStatErrCode Renumbering::Renumber(Element& record, std::int16_t id) {
             return true;
         }
         record.SetPayrollServiceID();
-        record.SetToSend(true); // the service does not know the new ID
+        if (mark) record.SetToSend(true);
         return record.GetPayrollServiceID() != 0;
     });
     if (result != RecordChange::Done) return result == RecordChange::InUse ? PSStatRecordsLocked : PSStatFileNotChanged;
@@ -133,7 +140,7 @@ PSStatErrCode Renumbering::RenumberNewPendingVXEmployees(std::int16_t& largestId
     for (all.First(employee); employee.IsValid(); all.Next(employee)) {
         const auto id =
             ServerIDOf(download, employee, "Found duplicate employee by listID on the server [Name: %s, ListID: %s]");
-        if (id ? *id != employee.GetPayrollServiceID() : IsUnknownToService(download, employee))
+        if (id ? *id != employee.GetPayrollServiceID() : GivesUpID(*m_data, download, employee))
             changes.push_back({employee.GetRecNum(), id.value_or(nextFreeID)});
         else largestId = std::max(largestId, employee.GetPayrollServiceID());
     }
@@ -195,7 +202,7 @@ void Renumbering::RenumberDuplicateVXEmployees(std::int16_t largestId) {
             Log::Trace("Renumbering duplicates, failed to load the employee, empID=%d", id);
             continue;
         }
-        const PSStatErrCode result = Renumber(employee, nextFreeID);
+        const PSStatErrCode result = Renumber(employee, nextFreeID, /*mark=*/true); // the service may have had them
         if (result == PSStatRecordsLocked) Log::Trace("Renumbering duplicates, failed to get lock, empID=%d", id);
         if (result == PSStatFileNotChanged) Log::Error("PS_ERROR: the duplicate employee ID %d was not replaced\n", id);
     }

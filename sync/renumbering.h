@@ -1,6 +1,7 @@
 #pragma once
-// Gives other service IDs to waiting records, before a download is applied. The service, or another copy of the company
-// file, may have used their IDs: the download would overwrite these records, or their upload those of the service.
+// Gives other service IDs to records of this company, before a download is applied. The service, or another copy of the
+// company file, may have used their IDs: the download would overwrite these records, or their upload those of the
+// service.
 //
 // All steps run in the caller's host transaction and show no message. Every record that gets a new ID stays locked as
 // long as this object lives. The steps return PSStatSuccess, PSStatRecordsLocked if another user has such a record, or
@@ -31,9 +32,9 @@ public:
     bool FreedTooOldDeposit() const { return m_tooOldDeposit; } // it counts as never sent now, and cannot be sent
 
 private:
-    // With 0 for `id`, these take the next free ID.
+    // With 0 for `id`, these take the next free ID. `mark` also marks the record to be sent with it.
     template <class Element>
-    PSStatErrCode Renumber(Element& record, std::int16_t id);
+    PSStatErrCode Renumber(Element& record, std::int16_t id, bool mark = false);
     PSStatErrCode RenumberTransaction(const TargType& own, std::uint32_t id);
     template <class Mod>
     PSStatErrCode RenumberTransactions(bool nextIdRose);

@@ -132,6 +132,8 @@ TEST_F(WithTheTaxService, AVoidThatTheCompanyTakesIsReportedAsRecovered) {
 }
 
 TEST_F(WithUploadsOnly, TheCompanyTakesNothingAndIsToldOfPaychecks) {
+    ASSERT_EQ(before.erase("person 4 Emil Dorn"), 1u); // the service never had him, and has given his ID to Ann Lee
+    before.insert("person 6 Emil Dorn");
     EXPECT_EQ(AllInFile(), before);
     EXPECT_FALSE(IsRenamed());
     EXPECT_THAT(
@@ -530,6 +532,29 @@ TEST_F(TaxServiceBegins, ACopyFromBeforeRecognizesItsPayrollItems) {
     Open("second");
     EXPECT_TRUE(Update().updated);
     EXPECT_EQ(AllInFile(), AllAtService());
+}
+
+// Such a company numbers all its employees, but sends only those whom the service pays.
+TEST_F(TaxServiceBegins, AnEmployeeWhomTheServiceNeverHadAndSomebodyWhoIsNewThereStayTwoPeople) {
+    RunSql("UPDATE employee SET PayrollServiceID = 9, toSend = 0 WHERE rec = "
+           "(SELECT rec FROM name WHERE name = 'Nadia Clemens')");
+    GetPPayrollDynPrefs()->SetLocalNextEmployeeID(10);
+    ASSERT_TRUE(Send().sent);
+    ASSERT_EQ(staff.AddEmployee("Yara", "Newcomer"), 9);
+    EXPECT_TRUE(Update().updated);
+    EXPECT_FALSE(host::PayrollWaits());
+    {
+        CPayrollEmployee employee(
+            static_cast<std::int32_t>(Number("SELECT rec FROM name WHERE name = 'Nadia Clemens'")));
+        employee.SetTel1("555-0100");
+        ASSERT_TRUE(host::SaveEmployee(employee));
+    }
+    EXPECT_TRUE(Send().sent);
+    EXPECT_THAT(service.Holdings(userId).people, SizeIs(9)); // of the company's eight, and Yara
+    Begin();
+    staff.RenameEmployee(9, "Yara", "Newcomer"); // so that the update brings her again
+    EXPECT_TRUE(Update().updated);
+    EXPECT_THAT(AllInFile(), IsSupersetOf({"person 9 Yara Newcomer", "person 10 Nadia Clemens"}));
 }
 
 TEST_F(TaxServiceBegins, ACopyThatLacksDepositsFromBeforeIsToldOfThemAndCanPay) {

@@ -105,16 +105,18 @@ public:
 // --- IDs
 
 TEST_F(Update, RecordsTakeTheIDsThatTheServiceKnowsThemByAndTheOthersTakeFreeOnes) {
-    RunSql("UPDATE employee SET toSend = 0 WHERE PayrollServiceID IN (2, 4)");
+    RunSql("UPDATE employee SET toSend = 0 WHERE PayrollServiceID IN (2, 4, 5, 6)");
     const std::string known =
-        "<EMPMOD><EMPID>1" + EmployeeListId(1) + "</EMPMOD><EMPMOD><EMPID>50" + EmployeeListId(2) +
-        "</EMPMOD><EMPMOD><EMPID>65539" + EmployeeListId(3) + "</EMPMOD><PITEMMOD><PITEMID>1" +
+        "<EMPDELID>5<EMPMOD><EMPID>1" + EmployeeListId(1) + "</EMPMOD><EMPMOD><EMPID>50" + EmployeeListId(2) +
+        "</EMPMOD><EMPMOD><EMPID>65539" + EmployeeListId(3) + "</EMPMOD><EMPMOD><EMPID>6</EMPMOD><PITEMMOD><PITEMID>1" +
         ListId("pay_item", "service_id = 1") + "</PITEMMOD><PITEMMOD><PITEMID>70" +
         ListId("pay_item", "service_id = 2") + "</PITEMMOD><PAYCHKMOD><PAYCHKID>1" + PaycheckListId(1) +
         "</PAYCHKMOD><PAYCHKMOD><PAYCHKID>77" + PaycheckListId(3) + "</PAYCHKMOD><PAYCHKMOD><PAYCHKID>78" +
         PaycheckListId(3) + "</PAYCHKMOD>";
     ASSERT_EQ(RenumberFor(known), PSStatSuccess);
-    EXPECT_THAT(EmployeeIds(), ElementsAre(1, 50, 90, 4, 91, 92, 93, 94)); // 65539 is no ID; 4 does not wait
+    // 65539 is no ID. Of those who do not wait, 5 and 6 have IDs that the service has used for others.
+    EXPECT_THAT(EmployeeIds(), ElementsAre(1, 50, 90, 4, 91, 92, 93, 94));
+    EXPECT_THAT(Column("SELECT toSend FROM employee ORDER BY rec"), ElementsAre(1, 0, 1, 0, 0, 0, 1, 1));
     EXPECT_THAT(PaycheckIds(), ElementsAre(1, 400, 77, 401, 402, 403));
     const Numbers items = ItemIds();
     EXPECT_THAT(Numbers(items.begin(), items.begin() + 4), ElementsAre(1, 70, 80, 81));
