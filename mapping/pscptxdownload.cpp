@@ -124,8 +124,11 @@ bool FillLineAccount(const OETxLine& from, Part part, bool useItemAccounts, Targ
     OfxNameToVXAccnt(account, from.GetAccountName());
     const CAccnt fees = GetPPayrollDynPrefs()->GetServiceFeesAccnt();
     const bool isFee = !from.ValidateTag(OE_ID_HALVPS_ISDIRDEP) && fees.IsValid() && !fees.GetName().IsEmpty();
-    line.SetAccount(isFee ? fees : account);
-    return true;
+    if (isFee) account = fees;
+    if (!account.IsValid()) account = CAccnt::FindSpecial(PayrollExpenses); // the user chose none
+    line.SetAccount(account);
+    if (!account.IsValid()) Log::Error("PS_ERROR: There is no account for a line of the payroll txn.\n");
+    return account.IsValid();
 }
 
 void FillLineClass(const OETxLine& from, TargType& line) {

@@ -344,6 +344,17 @@ TEST_F(Withdrawal, FromAnAccountThatTheFileLacksIsBookedOnTheServiceAccount) {
     EXPECT_TRUE(Transactions("payrollServiceID = 701").empty());
 }
 
+TEST_F(Withdrawal, ALineOnAnAccountThatTheFileLacksIsAnExpense) {
+    desk.OnForm(form::ChooseAccount::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); });
+    const auto nameOtherAccount = [](OEPayrollTx& tx) { tx.GetTxLine(1)->SetAccountName("Bank Charges"); };
+    ASSERT_TRUE(ApplyChanged(nameOtherAccount));
+    EXPECT_EQ(Stored().GetTarget(1)->GetAccount().GetRecNum(), CAccnt::FindSpecial(PayrollExpenses).GetRecNum());
+
+    RunSql("UPDATE account SET special = 0 WHERE rec = ?", CAccnt::FindSpecial(PayrollExpenses).GetRecNum());
+    EXPECT_FALSE(ApplyChanged([&](OEPayrollTx& tx) { nameOtherAccount(tx), tx.SetPayrollTxID("701"); }));
+    EXPECT_TRUE(Transactions("payrollServiceID = 701").empty());
+}
+
 TEST_F(Withdrawal, MustAddUp) {
     const auto oneCentMore = [](OEPayrollTx& tx) { tx.SetAmount(Dollars(-1812'51)); };
     EXPECT_FALSE(ApplyChanged(oneCentMore));
