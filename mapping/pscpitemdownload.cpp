@@ -18,6 +18,7 @@
 #include "mapping/pscpitem.h"
 #include "mapping/pscutil.h"
 #include "mapping/recordids.h"
+#include "service/psidqueries.h"
 
 #include <limits>
 #include <map>
@@ -328,6 +329,10 @@ std::int32_t FindRecord(const OEPayrollItemMod& change) {
     if (!found.IsValid() && locality != 0 && locality != otherLocalTax) {
         found.SetLocality(locality);
         found.FindLocalityPayItem();
+        // A company can have two of one locality. If the service knows this one by another ID, the change is not for
+        // it. What this download has added does not wait to be sent.
+        const bool isKnown = found.GetPayrollServiceID() != 0 && !(found.GetToSend() && WendraPayrollItemIsNew(found));
+        if (isKnown && !IsOfxMarker(change.GetPayrollItemID())) found.SetRecNum(0);
     }
     return found.IsValid() ? found.GetRecNum() : CCPayItem::newRecord;
 }

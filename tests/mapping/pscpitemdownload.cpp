@@ -197,6 +197,19 @@ TEST_F(ItemDownload, AnUnknownIdIsLookedUpBySpecialTypeAndLocality) {
     EXPECT_EQ(GetPPayrollDynPrefs()->GetLocalNextPayrollItemID(), 205);
 }
 
+TEST_F(ItemDownload, TaxesOfOneLocalityThatTheServiceKnowsStaySeparate) {
+    GetPPayrollDynPrefs()->SetServerNextPayrollItemID(100);
+    const std::size_t before = AllItems().size();
+    const Change change = Upload("NY - City Resident");
+    for (const char* id : {"200", "201"}) { // the first one's ID is not acknowledged before the download has ended
+        change->SetPayrollItemID(id);
+        change->SetPayrollItemName(std::string("Branch ") + id);
+        ASSERT_TRUE(Apply(change));
+    }
+    EXPECT_EQ(AllItems().size(), before + 2);
+    EXPECT_EQ(Named("NY - City Resident").GetPayrollServiceID(), Named("NY - City Resident").GetRecNum());
+}
+
 TEST_F(ItemDownload, InvalidChangesStoreNothing) {
     std::vector<Change> changes;
     for (const char* id : {"0", "-1", "32767", "65537", "99999999999", "x"}) {
