@@ -173,10 +173,19 @@ bool OfxDirectDepositItemFillVXPayrollItem(const OEDirectDepositItem& from, CCPa
 
 // --- taxes
 
+// The service has a 0 for a rate that was never entered, and the tax would be 0. Unemployment insurance can really have
+// that rate, and payroll is refused without one, so a new item takes it.
+bool HasRate(const OETaxItem& from, const CCPayItem& item) {
+    if (!from.ValidateTag(OE_ID_HALVPS_RATE)) return false;
+    return OfxPayrollAmountToVXBalType(from.GetRate()).IsNonZero() || from.GetTaxRateChanged() ||
+           item.GetDefaultAmount().HasValue() || (!item.IsNotNew() && item.GetPayItemType() == StateUnemploymentItem);
+}
+
 void FillFederalTax(const OETaxItem& from, CCPayItem& item) {
     item.SetPayItemType(FederalTaxItem);
     if (!from.ValidateTag(OE_ID_HALVPS_COMPANYID)) item.SetStateID(PrefGetPrefHandle()->GetEmpID());
     if (from.GetFederalTax() != OEFederalUnemployment || !from.ValidateTag(OE_ID_HALVPS_RATE)) return;
+    if (item.IsNotNew() && !HasRate(from, item)) return;
     BalType rateWithCredit = refBalEmptyDollar;
     GetPayItemRateFromTable(FederalTaxItem, 0, 0, 0, FederalUnemployment, 1, rateWithCredit, GetSystemDate());
     if (rateWithCredit.HasValue()) item.SetFUTA_Credit(OfxPayrollAmountToVXBalType(from.GetRate()) <= rateWithCredit);
@@ -252,7 +261,7 @@ void RemoveQuarterlyRates(CCPayItem& item, DateType32 start) {
 // The service never learns of the former rate that this leaves here, so its later changes must not remove it.
 void FillRates(const OETaxItem& from, CCPayItem& item) {
     const std::map<DateType32, BalType> former = FormerRatesIn(from);
-    const bool hasRate = from.ValidateTag(OE_ID_HALVPS_RATE), isNewRate = hasRate && from.GetTaxRateChanged();
+    const bool hasRate = HasRate(from, item), isNewRate = hasRate && from.GetTaxRateChanged();
     const BalType rate = OfxPayrollAmountToVXBalType(from.GetRate());
     DateType32 start = QuarterToDate(DateToQuarter(GetSystemDate()), FirstDayOfPeriod);
     if (!former.empty()) {

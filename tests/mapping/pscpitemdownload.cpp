@@ -359,6 +359,29 @@ TEST_F(ItemDownload, ALaterChangeKeepsTheFormerRateOfTheEarlierQuarters) {
     }
 }
 
+// An upload has 0 for a rate that was never entered. Taken as a rate, the tax would be 0.
+TEST_F(ItemDownload, ARateThatWasNeverEnteredComesBackAsNone) {
+    const struct {
+        const char *name, *id; // null for the item's own
+        bool isNewRate, taken;
+    } cases[] = {{"NY - Disability", nullptr, false, false},
+                 {"NY - Disability", "200", false, false},
+                 {"NY - Disability", nullptr, true, true},
+                 {"NY - Unemployment Company", nullptr, false, false},
+                 {"NY - Unemployment Company", "201", false, true}}; // its rate can be 0%
+    for (const auto& [name, id, isNewRate, taken] : cases) {
+        SCOPED_TRACE(std::string(name) + (id ? " is new" : ""));
+        CCPayItem item = Named(name);
+        item.SetDefaultAmount({});
+        ASSERT_TRUE(item.Save());
+        const Change change = Upload(name);
+        ASSERT_FALSE(change->GetTaxItem()->GetRate().IsEmpty());
+        change->GetTaxItem()->SetTaxRateChanged(isNewRate);
+        if (id) change->SetPayrollItemID(id);
+        EXPECT_EQ(Stored(change).GetDefaultAmount().HasValue(), taken);
+    }
+}
+
 TEST_F(ItemDownload, TheFutaCreditFollowsTheRateIfThereIsATable) {
     TaxTableData table;
     TaxLaw& law = table.laws.emplace_back();
@@ -371,6 +394,12 @@ TEST_F(ItemDownload, TheFutaCreditFollowsTheRateIfThereIsATable) {
         return Stored(change).GetFUTA_Credit();
     };
     EXPECT_FALSE(creditAt(Percent(0, 60001)));
+    EXPECT_TRUE(creditAt(Percent(0, 60000)));
+    CCPayItem item = Named("Federal Unemployment");
+    item.SetDefaultAmount({});
+    item.SetFUTA_Credit(0);
+    ASSERT_TRUE(item.Save());
+    EXPECT_FALSE(creditAt(Percent(0))) << "no rate was entered";
     EXPECT_TRUE(creditAt(Percent(0, 60000)));
     CTaxTable::Remove();
     EXPECT_TRUE(creditAt(Percent(6)));
