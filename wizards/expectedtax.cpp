@@ -336,6 +336,8 @@ Expected CVfyEmpAmts::ComputeExpectedTax(const CVfyPayItemAmts& tax, DateType32 
     if (!HasOneRate(*tax.item, first, last)) return ComputeTaxByQuarter(tax, first, last);
     CTaxTable* const table = VerifState::TaxTable();
     if (!table) return std::nullopt;
+    const bool isOfNextYear = (table->GetTaxTableStatus(EndOfYear(last)) & CTaxTable::TooOld) != 0;
+    if (isOfNextYear) return std::nullopt; // it has other limits
     const BalType gross = GrossFor(tax, first, last);
     if (ReturnsPayOfUnknownRate(tax, first, last)) return std::nullopt;
     if (!gross.IsNonZero()) return CVfyTaxAmounts{.wageBase = gross, .income = gross};

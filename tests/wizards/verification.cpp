@@ -273,6 +273,20 @@ TEST_F(Verification, ATaxThatCannotBeComputedIsLeftAlone) {
     EXPECT_THAT(left.notChecked, ElementsAre("Ann", "Bob"));
 }
 
+// Such a table may arrive in December, and has the limits of its own year.
+TEST_F(Verification, ATaxTableThatBeginsNextYearCorrectsNothingThisYear) {
+    Pay(ann, 7, 15, 1'000'00, {{socialSecurity, -60'00, 900'00}, {socialSecurityCompany, 62'00, 1'000'00}});
+    CTaxTable::Fill({.laws = Laws(), .validFrom = {1, 1, year + 1}});
+    EXPECT_EQ(Correct(), nothingFound);
+    EXPECT_THAT(Booked(), IsEmpty());
+    EXPECT_THAT(left.notChecked, ElementsAre("Ann"));
+
+    CTaxTable::Fill({.laws = Laws(), .validFrom = {12, 31, year}});
+    Correct();
+    EXPECT_THAT(Booked(), ElementsAre("8/20 Social Security Employee: 0 / 10000 / 0",
+                                      "8/20 Social Security Employee: -200 / 0 / 0"));
+}
+
 // --- changes of state
 
 TEST_F(Verification, WageBasesOfSomeoneWhoMovesAndCrossesLimitsInOneQuarter) {
