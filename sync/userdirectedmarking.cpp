@@ -6,6 +6,7 @@
 #include "resources/texts/mainworking.h"
 #include "service/payrollstatus.h"
 #include "sync/cloudmarkinghandler.h"
+#include "sync/markingrules.h"
 #include "sync/paycheckchange.h"
 #include "sync/paycheckmarking.h"
 
@@ -30,6 +31,8 @@ Status ProcessCheckedPaychecks(FOTxlTag* list, Operation operation) {
         Status decision;
         const PaycheckChange change = ChangePaycheck(record, [&](CPaycheck& paycheck) {
             PayrollTransactionProxy proxy(paycheck);
+            // The service never had such a deposit. Marked, it would be paid, or hold back all payroll as too old.
+            if (IsNewPaycheck(proxy) && proxy.HasDirectDepositTarget()) return true;
             decision = ((*handler).*operation)(proxy);
             return decision.Succeeded();
         });

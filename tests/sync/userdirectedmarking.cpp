@@ -6,6 +6,7 @@
 #include "app/host/sendcenter.h"
 #include "host/dialogkit/txlist.h"
 #include "host/hostbase/working.h"
+#include "host/ledgerentries/payitem.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 #include "host/windows/machine.h"
@@ -123,6 +124,19 @@ TEST_F(CheckedPaychecks, OneThatWasSentWithoutAResponseStaysMarked) {
     Mark({0, 1});
     RunSql("UPDATE trans SET payrollEverSent = 2 WHERE rec = ?", records[0]);
     EXPECT_TRUE(Unmark({0, 1}).Succeeded());
+    EXPECT_THAT(Marked(), ElementsAre(0));
+}
+
+TEST_F(CheckedPaychecks, ADepositThatTheServiceNeverHadIsNotMarked) {
+    Mark({0});
+    for (const std::size_t row : {0, 1}) {
+        RunSql("UPDATE line SET payItem = (SELECT rec FROM pay_item WHERE type = ?) WHERE trans = ? AND position = 1",
+               DirectDepositItem, records[row]);
+    }
+    EXPECT_EQ(Mark({1, 2}).GetCode(), Status::Done);
+    EXPECT_THAT(Marked(), ElementsAre(0, 2));
+    Unmark({0, 2});
+    EXPECT_EQ(Mark({0, 1}).GetCode(), Status::Done); // the first one has an ID
     EXPECT_THAT(Marked(), ElementsAre(0));
 }
 
