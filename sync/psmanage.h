@@ -2,6 +2,7 @@
 // Synchronises with the payroll service during one exchange: builds the upload, confirms what the service accepted, and
 // applies what it sends back. It lives as long as the payroll queue that owns it.
 #include "exchange/psstat.h"
+#include "host/desk/resourceids.h"
 #include "host/hostbase/dates.h"
 #include "host/journalengine/change.h"
 #include "host/ofxmodel/string.h"
@@ -151,7 +152,8 @@ private:
     bool StoreTokenAndIds(const OEPayrollUpdateRs& response, bool raiseLocalIds);
     // Call after the outermost commit: a shared token ahead of the company file's marks that file as an old copy.
     static void ShareToken(const OEPayrollUpdateRs& response); // and the next IDs
-    static void RecordStatus(PSStatErrKind kind, PSStatErrCode code);
+    // The user sees PSStatSuccessWithText only if it has a detail.
+    static void RecordStatus(PSStatErrKind kind, PSStatErrCode code, TextId detail = {});
     // Writes the payroll preferences and shows the service's message, if there is one.
     static bool Finish(const OEString& message, bool recovered); // false if a preference was not stored
 

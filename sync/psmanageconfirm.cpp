@@ -18,6 +18,7 @@
 #include "host/wagecalc/employee.h"
 #include "mapping/pscpitem.h"
 #include "mapping/recordids.h"
+#include "resources/texts/status.h"
 #include "service/psidqueries.h"
 #include "service/servicestates.h"
 #include "sync/markingrules.h"
@@ -90,7 +91,8 @@ PSStatErrCode CPayrollServiceManager::ConfirmUploadData(OEPayrollRq* sent, OEPay
     }
     succeeded = Finish(message, succeeded) && succeeded;
     const PSStatErrCode result = !confirmed ? PSStatSuccessWithText : succeeded ? PSStatSuccess : PSStatNotProcessed;
-    RecordStatus(confirmed ? PSKindServiceIDs : PSKindPayrollData, result);
+    if (confirmed) RecordStatus(PSKindServiceIDs, result);
+    else RecordStatus(PSKindPayrollData, result, text::AcceptedDataNotSaved);
     return result;
 }
 

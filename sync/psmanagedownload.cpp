@@ -22,6 +22,7 @@
 #include "resources/messages.h"
 #include "resources/texts/restrictions.h"
 #include "resources/texts/service.h"
+#include "resources/texts/status.h"
 #include "service/behaviours.h"
 #include "service/firstuploadmarks.h"
 #include "service/fsfeatures.h"
@@ -161,8 +162,10 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
     if (stopsFirstUpload || (attended && leavesHistory)) TellOfPaychecksBeforeTaxService();
     // This code stops the exchange before the upload, so that the user can look at the payroll first. The deposits
     // of a first upload are history, so their age does not matter.
-    if (warned || lacksTaxes || (m_freedTooOldDeposit && !m_bSendTaxReady)) result = PSStatSuccessWithText;
-    RecordStatus(attended || result != PSStatSuccess ? PSKindConfirmation : PSKindServiceStatus, result);
+    const bool hasTooOldDeposit = m_freedTooOldDeposit && !m_bSendTaxReady;
+    if (warned || lacksTaxes || hasTooOldDeposit) result = PSStatSuccessWithText;
+    RecordStatus(attended || result != PSStatSuccess ? PSKindConfirmation : PSKindServiceStatus, result,
+                 hasTooOldDeposit ? text::LostDepositsTooOld : TextId());
     return result;
 }
 

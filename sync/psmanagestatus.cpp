@@ -88,9 +88,9 @@ bool CPayrollServiceManager::BeginTaxService(const OEPayrollUpdateRs& response, 
            HandChecksToTaxService(GetOnTaxServiceDate()) && !reads.Failed() && transaction.Commit();
 }
 
-void CPayrollServiceManager::RecordStatus(PSStatErrKind kind, PSStatErrCode code) {
+void CPayrollServiceManager::RecordStatus(PSStatErrKind kind, PSStatErrCode code, TextId detail) {
     if (PSPalvoSession* const session = PSPalvoSession::_pPaySession)
-        session->SetStatus(PSStepProcessResponses, kind, code);
+        session->SetStatus(PSStepProcessResponses, kind, code, "", detail ? ResourceText(detail).c_str() : "");
 }
 
 bool CPayrollServiceManager::Finish(const OEString& message, bool recovered) {

@@ -40,6 +40,7 @@
 namespace {
 
 using Levels = CPayrollLevelHandler;
+using testing::HasSubstr;
 
 std::int64_t QueryInt(const std::string& query) {
     Statement statement(query);
@@ -169,6 +170,7 @@ TEST_F(WholeSend, PaychecksStayMarkedIfTheVoidLogCannotBeCleared) {
     Send();
     EXPECT_NE(CWendraVoidPaycheckLog().First(), nullptr);
     EXPECT_EQ(CountTrans("view = 20 AND onlineState = 1"), paychecks);
+    EXPECT_THAT(desk.Texts(), testing::Contains(HasSubstr("accepted your payroll, but")));
 }
 
 TEST_F(WholeSend, ADeletionThatCannotBeReadIsNotClearedUnsent) {
@@ -426,6 +428,7 @@ TEST_F(LostPost, ADepositThatHasBecomeTooOldStopsTheUpload) {
     DaysAfterPayday(8);
     EXPECT_EQ(Send(), "");
     EXPECT_EQ(status.GetErrorCode(), PSStatSuccessWithText);
+    EXPECT_THAT(desk.Texts(), testing::Contains(HasSubstr("give these paychecks a later date")));
     EXPECT_EQ(Unanswered(), 0);
     EXPECT_EQ(Waiting(), paychecks);
     EXPECT_EQ(prefs.GetWendraToken(), "22");
