@@ -212,7 +212,6 @@ void CPayrollRunDataManager::AccumulatePaycheckTaxLines(const TransTag& paycheck
     const TransRecord& head = paycheck.GetMaster()->Fields();
     if (m_taxItems.empty() || head.view != TVIEW_PAYCHECK) return;
     m_accumulatedPaychecks.push_back(paycheck.GetMaster()->GetRecNum());
-    if (head.isVoid) ++m_voids[head.date];
     if (head.isDraft || head.payrollServiceID == 0 || head.date < m_firstTaxDate) return;
     const bool isNew = !WendraEverAcked(head.view, head.payrollServiceID, head.payrollEverSent);
     for (std::int32_t i = 0; i <= paycheck.GetNumTargets(); ++i) {
@@ -256,30 +255,11 @@ bool CPayrollRunDataManager::AccumulateServiceTaxLines() {
     return true;
 }
 
-namespace {
-
-// A void logs one line for each of its taxes. Earlier versions forgot the service's next IDs when direct deposit ended,
-// and the next update then logged the voids that waited once more.
-bool IsLoggedAgain(const WendraPaycheckTaxLineTag& line, const std::vector<WendraPaycheckTaxLineTag>& ofSameTax,
-                   std::size_t voidsOnDate) {
-    return voidsOnDate != 0 && ofSameTax.size() >= voidsOnDate &&
-           std::ranges::any_of(ofSameTax, [&](const auto& other) {
-               return other.amount == line.amount && other.wageBase == line.wageBase &&
-                      other.tipsWageBase == line.tipsWageBase;
-           });
-}
-
-} // namespace
-
 void CPayrollRunDataManager::AddOfxVoidedTransactions() {
     const StepTiming timing("AddingOfVoidedTransaction_Ofx");
-    std::map<std::pair<DateType32, std::int16_t>, std::vector<WendraPaycheckTaxLineTag>> byTax;
     CWendraVoidPaycheckLog voided;
     for (WendraPaycheckTaxLineTag* line = voided.First(); line; line = voided.Next()) {
         if (!line->amount.IsNonZero() && !line->wageBase.IsNonZero()) continue;
-        std::vector<WendraPaycheckTaxLineTag>& before = byTax[{line->date, line->payItem}];
-        if (IsLoggedAgain(*line, before, m_voids[line->date])) continue;
-        before.push_back(*line);
         CCPayItem item;
         VXWendraPayItemIDToPayItem(item, line->payItem);
         line->isVoid = true;

@@ -69,5 +69,4 @@ private:
     std::vector<std::int32_t> m_taxItems;              // whose lines the advice adds up; none without the tax service
     DateType32 m_firstTaxDate;                         // earlier lines do not count
     std::vector<std::uint32_t> m_accumulatedPaychecks; // whose lines were added up while they were converted
-    std::map<DateType32, std::size_t> m_voids;         // how many of these are void
 };

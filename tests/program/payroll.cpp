@@ -1,11 +1,9 @@
 // Nobody is paid twice or not at all, whatever happens between the steps that write and send payrolls.
 #include "tests/program/program.h"
 
-#include "app/host/host.h"
 #include "app/host/localservice.h"
 #include "app/host/staff.h"
 #include "host/hostbase/clocktime.h"
-#include "service/featurestatuschange.h"
 
 #include <gmock/gmock.h>
 
@@ -359,20 +357,6 @@ TEST_F(Payroll, TheVoidOfACheckThatIsInTheCloudIsAcceptedAfterAReturnToTheTaxSer
         LocalService service(state + "/service");
         host::Staff(service, bakeryId).StartTaxService(today);
     }
-    Expect({"pay"}, 0, "All is sent.");
-}
-
-// Earlier versions stored the provider's status after the end of the tax service.
-TEST_F(Payroll, ACompanyWithDirectDepositButNoPlanIsToldToEnrolAgain) {
-    Expect({"send"}, 0);
-    Expect({"feature", "TFP", "TERMINATED"}, 0);
-    {
-        host::Start({.folder = state + "/earlier version"});
-        const host::OpenedCompany company(state + "/bakery.company", "Rosa");
-        PSOnStatusChange(FeatureDD, ESG_FS_ACTIVE, 0);
-    }
-    for (const char* step : {"update", "pay"}) Expect({step}, 1, "./run enrol direct-deposit bakery");
-    EXPECT_EQ(Pipe({"enrol", "direct-deposit"}, "page\n1\n").code, 0);
     Expect({"pay"}, 0, "All is sent.");
 }
 

@@ -199,15 +199,6 @@ public:
     const std::string quarter = accruals + From({7, 1, 2024}, {9, 30, 2024});
 };
 
-// As earlier versions did when direct deposit had ended.
-void LogVoidsAgain() {
-    CWendraVoidPaycheckLog log;
-    std::vector<WendraPaycheckTaxLineTag> lines;
-    for (const WendraPaycheckTaxLineTag* line = log.First(); line; line = log.Next()) lines.push_back(*line);
-    ASSERT_FALSE(lines.empty());
-    for (WendraPaycheckTaxLineTag& line : lines) ASSERT_TRUE(log.Append(&line));
-}
-
 TEST_F(DisburseAdviceTest, ARunAdvisesWhatIsNewOnItsDateWithItsQuarterAndYear) {
     LocalService service(Folder() / "service");
     SetCatalogue("DirectDeposit", "DDEmpPayUrl", service.Address());
@@ -248,7 +239,6 @@ TEST_F(DisburseAdviceTest, ARunAdvisesWhatIsNewOnItsDateWithItsQuarterAndYear) {
         *RunsOn(*upload, payDay).at(0), 3, Less(Booked(accruals + On(payDay) + isNew), voided), known, Booked(year));
     ExpectAdvice(*RunsOn(*upload, secondPayDay).at(0), 3, Booked(accruals + On(secondPayDay)), known, Booked(year));
 
-    LogVoidsAgain();
     const host::SendReport second = host::SendPayroll(); // the service checks the taxes
     EXPECT_TRUE(second.sent) << second.message;
 }
