@@ -31,7 +31,7 @@ bool OldestPaycheckOfYearWaits() {
 }
 
 // A first upload asks for full modifications, and only an accepted upload clears that flag. The application may have
-// been withdrawn since. Earlier versions also set the flag when a company uploaded its data.
+// been withdrawn since. In a host's company file, any other upload can have set the flag too.
 bool MarksMayBeOfFirstUpload(bool hasTaxService) {
     if (!GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods()) return false;
     const bool uploadsData = EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();

@@ -63,8 +63,8 @@ char ReleaseLetter(std::int32_t kind) {
     return kind >= 1 && kind <= std::ssize(letters) ? letters[static_cast<std::size_t>(kind - 1)] : letters.front();
 }
 
-// The start is stored as noon. Earlier versions stored midnight, which is an hour of the evening before on a computer
-// further west. The date in UTC is right for either.
+// The start is stored as noon. A host's company file can hold it as local midnight, which is an hour of the evening
+// before on a computer further west. The date in UTC is right for either.
 DateType32 DayOfServiceStart(std::uint32_t since) {
     constexpr std::uint32_t secondsPerHour = 3600;
     constexpr std::int32_t evening = 18;

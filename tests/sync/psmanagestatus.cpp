@@ -177,8 +177,8 @@ private:
 };
 
 TEST_F(ServiceResponseTest, TheTaxServiceStartsOnTheSameDayInEveryTimeZone) {
-    // Earlier versions stored midnight, reckoned with the time zone's offset of 1970.
-    const auto storedEarlier = [](DateType32 day) {
+    // A host's company file can hold local midnight, reckoned with the time zone's offset of 1970.
+    const auto localMidnight = [](DateType32 day) {
         constexpr std::int32_t offsetOfNewYork = 5;
         return static_cast<std::uint32_t>(
             FromSystemTime({day.GetYear(), day.GetMonth(), day.GetDay(), offsetOfNewYork}));
@@ -202,7 +202,7 @@ TEST_F(ServiceResponseTest, TheTaxServiceStartsOnTheSameDayInEveryTimeZone) {
                 const InTimeZone zone(reads);
                 prefs.SetWendraDtActive(now);
                 EXPECT_EQ(GetOnTaxServiceDate(), start);
-                prefs.SetWendraDtActive(storedEarlier(start));
+                prefs.SetWendraDtActive(localMidnight(start));
                 EXPECT_EQ(GetOnTaxServiceDate(), start);
             }
         }
