@@ -7,14 +7,17 @@ packages="g++ cmake ninja-build mold python3 openssl opensp libofx7 libxml2-util
   libboost-dev libgtest-dev libgmock-dev libbenchmark-dev"
 
 install_missing() {
-    local missing="" package
+    local found missing="" package
     if ! command -v apt-get >/dev/null; then
         echo "There is no apt-get here. The build needs these packages of Debian 12, or their like:" $packages >&2
         return
     fi
+    # One call for all packages, since each takes about 0.1 s. It also lists removed packages, with another status, and
+    # fails if any is unknown, but still lists the others.
+    found=" $(dpkg-query -W -f='${Package}=${db:Status-Status} ' $packages 2>/dev/null || true)"
     for package in $packages; do
-        case " $(dpkg-query -W -f='${db:Status-Status} ' "$package" 2>/dev/null || true)" in
-            *" installed "*) ;;
+        case "$found" in
+            *" $package=installed "*) ;;
             *) missing="$missing $package" ;;
         esac
     done
