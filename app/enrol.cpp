@@ -98,6 +98,8 @@ void PrintNextStep(FSFeature feature, std::int32_t status, const std::string& co
         std::cout << "It becomes active with the first upload of this year's payroll:\n"
                      "./run command send_payroll_balance_file earlySignup=false fileThisQtr=true initialDate="
                   << DayText(GetSystemDate()) << " " << company << "\n";
+        std::cout << "The taxes of the paychecks in that upload are yours to pay, also for those that are dated after "
+                     "today.\n";
     }
 }
 

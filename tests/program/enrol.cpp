@@ -303,7 +303,9 @@ TEST_F(Enrol, EachStepPrintsTheNextOneUpToAPayrollWithTaxes) {
     EXPECT_THAT(Step(deposits), HasSubstr("Run this step again"));
     const Arguments taxes = printed(Step(deposits), "enrol tax-service");
     EXPECT_THAT(Step(taxes), HasSubstr("Run this step again"));
-    const std::string active = Step(printed(Step(taxes), "command"), "");
+    const std::string verified = Step(taxes);
+    EXPECT_THAT(verified, HasSubstr("The taxes of the paychecks in that upload are yours to pay"));
+    const std::string active = Step(printed(verified, "command"), "");
     EXPECT_THAT(Step(printed(active, "pay"), ""), ContainsRegex("Taxes +[1-9].*All is sent"));
     EXPECT_THAT(Status(), Not(HasSubstr("not in this service level")));
 }
