@@ -65,7 +65,8 @@ void WritePaychecks(const std::string& company) {
 }
 
 void PrintIsSaved(const std::string& company) {
-    std::cout << "The new payroll is saved. ./run send " << company << " sends it; pay would add another one.\n";
+    std::cout << "The new payroll is saved. If it is still to be sent, ./run send " << company
+              << " sends it; pay would add another one.\n";
 }
 
 // Sends the payroll that was just written.

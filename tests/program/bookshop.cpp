@@ -69,7 +69,8 @@ TEST_F(Bookshop, AFailedExchangeIsReportedAndDoesNotInviteASecondPayroll) {
     const std::string nobody = "https://localhost:1/payrollwebexchange.dll";
     const Outcome paid = Run({"pay", "bookshop"}, nobody);
     EXPECT_EQ(paid.code, 1);
-    EXPECT_THAT(paid.text, HasSubstr("./run send bookshop sends it; pay would add another one."));
+    EXPECT_THAT(
+        paid.text, HasSubstr("If it is still to be sent, ./run send bookshop sends it; pay would add another one."));
     const Outcome updated = Run({"update", "bookshop"}, nobody);
     EXPECT_EQ(updated.code, 1);
     EXPECT_THAT(updated.text, HasSubstr("The update failed."));
