@@ -121,7 +121,10 @@ bool ReportWaitingVendorPayments(const std::string& company, bool vendorsEnded) 
                   << (allVoid ? "." : ", and void those that it has not: ./run void NUMBER " + company) << "\n";
         return !allVoid;
     }
-    std::cout << "Do not pay them in another way: the payroll service may have them. ./run send " << company
+    std::cout << (std::ranges::any_of(waiting, &host::VendorCheck::atService)
+                      ? "Do not pay them in another way: the payroll service may have them."
+                      : "Before you pay one in another way, void it.")
+              << " ./run send " << company
               << " sends them, and each is paid only once.\nA payment that was never sent and is more than a week old, "
                  "or that has no bank account, holds back the others until ./run void NUMBER "
               << company << " voids it.\n";
@@ -129,7 +132,8 @@ bool ReportWaitingVendorPayments(const std::string& company, bool vendorsEnded) 
 }
 
 int VoidVendorCheck(std::uint32_t number, const std::string& company) {
-    if (const auto check = host::FindVendorCheck(number)) {
+    const auto check = host::FindVendorCheck(number);
+    if (check) {
         PrintCheck(*check);
         if (!WantsVoid(*check)) {
             std::cout << "The vendor payment was not voided.\n";
@@ -140,7 +144,8 @@ int VoidVendorCheck(std::uint32_t number, const std::string& company) {
     case host::VendorVoid::Done:
         std::cout << "The vendor payment was voided. ";
         if (host::HasVendorDeposits())
-            std::cout << "./run send " << company << " tells the payroll service, which may pay it until then.\n";
+            std::cout << "./run send " << company << " tells the payroll service"
+                      << (check && check->atService ? ", which may pay it until then.\n" : ".\n");
         else
             std::cout << "The payroll service is not told while " << MissingService()
                       << " is not active. Ask it to stop the payment if it has it.\n";

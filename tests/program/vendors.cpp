@@ -2,12 +2,16 @@
 #include "tests/program/program.h"
 
 #include "app/host/localservice.h"
+#include "host/hostbase/clocktime.h"
+#include "host/hostbase/dates.h"
 
 #include <gmock/gmock.h>
 
 namespace {
 
+using testing::AllOf;
 using testing::HasSubstr;
+using testing::Not;
 
 class Vendors : public ProgramTest {
 public:
@@ -30,7 +34,7 @@ TEST_F(Vendors, ArePaidWithOrWithoutPayrollAndAVoidLowersTheFee) {
         EXPECT_THAT(first, HasSubstr(part));
     const std::string alone = Step({"pay-vendors"});
     EXPECT_THAT(alone, testing::ContainsRegex("2 Direct Deposit vendor payments for 1,152.50.*fees of 7.56"));
-    EXPECT_THAT(alone, testing::Not(HasSubstr("Payroll Confirmation Report")));
+    EXPECT_THAT(alone, Not(HasSubstr("Payroll Confirmation Report")));
     for (const std::string& text : {first, alone}) {
         constexpr std::string_view summary = "Vendor Payment Run Summary";
         EXPECT_EQ(text.find(summary), text.rfind(summary)) << "it is printed once";
@@ -58,6 +62,21 @@ TEST_F(Vendors, LatePaymentsNeedATypedYesAndAreNotWrittenTwice) {
         Step({"send"}, 0, "form 32511\ntype 32502 yes\npress OK\nbox 0\nbox 0\n"), HasSubstr("1,152.50 in all"));
 }
 
+TEST_F(Vendors, OnlyThoseThatTheServiceMayHaveAreNotToBePaidInAnotherWay) {
+    const std::string mayHave = "Do not pay them in another way", mayPay = "which may pay it until then";
+    EXPECT_THAT(Step({"pay-vendors", today}, 1), // the question about the late date is declined
+                AllOf(HasSubstr("Before you pay one in another way, void it"), Not(HasSubstr(mayHave))));
+    for (const std::string& number : Waiting()) EXPECT_THAT(Step({"void", number}), Not(HasSubstr(mayPay)));
+    Step({"send"});
+    {
+        host::LocalService service(state + "/service");
+        service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));
+        service.Misbehave("cut", 1, host::LocalService::Pass::Vendors);
+        EXPECT_THAT(Run({"pay-vendors"}, service.Address()).text, HasSubstr(mayHave));
+    }
+    EXPECT_THAT(Step({"void", Waiting().at(0)}), HasSubstr(mayPay));
+}
+
 TEST_F(Vendors, OnePaymentThatIsTooOldOrHasNoBankAccountHoldsBackPayments) {
     EXPECT_THAT(Step({"pay-vendors", "2025-02-20"}, 1), HasSubstr("vendors 0.00 in all"));
     const Arguments waiting = Waiting();
@@ -66,7 +85,7 @@ TEST_F(Vendors, OnePaymentThatIsTooOldOrHasNoBankAccountHoldsBackPayments) {
     Sql("UPDATE trans SET bankAccountId = 0, date = (SELECT max(date) FROM trans) WHERE rec = " + waiting[1]);
     const std::string held = Step({"send"}, 1);
     EXPECT_THAT(held, HasSubstr("Check that each vendor has a bank account"));
-    EXPECT_THAT(held, testing::Not(HasSubstr("void, waits to be sent")));
+    EXPECT_THAT(held, Not(HasSubstr("void, waits to be sent")));
     Step({"void", waiting[1]});
     EXPECT_THAT(Step({"send"}), HasSubstr("vendors 0.00 in all"));
 }
@@ -140,7 +159,7 @@ TEST_F(Vendors, ARestoredBackupIsToldWhatItLacksBeforeAnythingIsPaid) {
     Step({"void", number});
     const std::string next = Step({"pay-vendors"});
     EXPECT_THAT(next, HasSubstr("2,615.00 in all"));
-    EXPECT_THAT(next, testing::Not(HasSubstr("not paid")));
+    EXPECT_THAT(next, Not(HasSubstr("not paid")));
 }
 
 } // namespace
