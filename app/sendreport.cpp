@@ -204,16 +204,24 @@ void PrintNothingToSend(const std::string& company) {
     std::cout << "\n";
 }
 
+void PrintWhoPaysTaxes() {
+    std::cout << "The payroll service pays and files the taxes of paychecks from " << DayText(GetOnTaxServiceDate())
+              << " on, and the company itself those of earlier ones.\n";
+}
+
 bool ReportUnmarkedPayroll(const std::string& company) {
     const DateType32 newest = host::NewestPayDate();
     const std::int32_t count = host::UnmarkedPaychecks(newest);
     if (count == 0) return false;
-    std::cout << "\nThe " << count << " paychecks of " << DayText(newest) << " are left out: ";
-    if (TaxServiceIsActive() || EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudData()) {
-        std::cout << "they were written before the company began to send its payroll. ./run pay " << company
+    std::cout << "\nThe " << count << " paychecks of " << DayText(newest) << " are left out";
+    if (newest < GetOnTaxServiceDate()) {
+        std::cout << ". ";
+        PrintWhoPaysTaxes();
+    } else if (TaxServiceIsActive() || EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudData()) {
+        std::cout << ": they were written before the company began to send its payroll. ./run pay " << company
                   << " writes a payroll that is sent.\n";
     } else {
-        std::cout << "without the tax service, only new paychecks with a direct deposit are sent.\n";
+        std::cout << ": without the tax service, only new paychecks with a direct deposit are sent.\n";
     }
     return true;
 }

@@ -32,6 +32,7 @@ void PrintServiceLeft(const host::WaitingDeposits& waiting); // the same after a
 
 void PrintHoldings(const Connection& connection);
 void PrintNothingToSend(const std::string& company);
+void PrintWhoPaysTaxes(); // before and after the start of the tax service, which must be active
 
 // These print what a send has left, and return whether there is any.
 bool ReportUnmarkedPayroll(const std::string& company); // the newest one, if the service was never meant to get it

@@ -97,7 +97,7 @@ void ServeEmployeesCommand(const std::string& company) {
     SetHostCommand("vxw:employee_domain", [company](const CArguments&, const VXCommandMap*) {
         Terminal().EndLine();
         ShowPeople();
-        std::cout << "\n./run pay " << company << " writes their next payroll and sends it.\n";
+        std::cout << "\n./run pay " << company << " writes their next payroll.\n";
         return S_OK;
     });
 }

@@ -3,12 +3,14 @@
 #include "app/connection.h"
 #include "app/enrol.h"
 #include "app/host/host.h"
+#include "app/sendreport.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "host/small/hostinfo.h"
 #include "host/wagecalc/taxtable.h"
 #include "host/windows/paths.h"
 #include "resources/forms.h"
+#include "service/psdates.h"
 #include "service/servicestates.h"
 #include "service/waitingpaychecks.h"
 #include "wizards/initialsend.h"
@@ -89,7 +91,9 @@ int SignUpForTaxService(const Arguments& arguments) {
     }
     PrintBackup(company);
     if (IsSignedUp()) {
-        std::cout << "The tax service is active. ./run pay " << company << " sends the next payroll.\n";
+        std::cout << "The tax service is active. ";
+        if (GetOnTaxServiceDate() > GetSystemDate()) PrintWhoPaysTaxes();
+        else std::cout << "./run pay " << company << " sends the next payroll.\n";
         return 0;
     }
     std::cout << "The sign-up is not complete. ./run sign-up " << company << " goes on with it.\n";

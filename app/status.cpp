@@ -67,6 +67,10 @@ void ShowFeatures() {
                     description.c_str(), included ? "" : " (not in this service level)");
     }
     if (!any) std::cout << "  none\n";
+    if (GetOnTaxServiceDate() > GetSystemDate()) {
+        std::cout << "\n";
+        PrintWhoPaysTaxes();
+    }
 }
 
 void ShowUploads() {

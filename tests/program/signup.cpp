@@ -17,6 +17,11 @@ public:
         return Pipe({"sign-up", "cafe"}, Whole(entries, results, listAnswer));
     }
 
+    Outcome SignUpForNextYear() const {
+        return Pipe({"sign-up", "cafe"}, Application() + On(19921, "choose 185\n") + Next({20023, 19946}) +
+                                             Employees() + Next({19922}) + Upload());
+    }
+
     void ExpectActiveAndPaying(const Outcome& signedUp) const {
         ASSERT_EQ(signedUp.code, 0) << signedUp.text;
         EXPECT_TRUE(signedUp.Has("The tax service is active."));
@@ -50,8 +55,30 @@ TEST_F(SignUpStep, InLateDecember) {
 
 TEST_F(SignUpStep, InLateDecemberForNextYear) {
     today = "2025-12-29";
-    ExpectActiveAndPaying(Pipe({"sign-up", "cafe"}, Application() + On(19921, "choose 185\n") + Next({20023, 19946}) +
-                                                        Employees() + Next({19922}) + Upload()));
+    ExpectActiveAndPaying(SignUpForNextYear());
+}
+
+TEST_F(SignUpStep, WithAStartNextYearTheCompanyPaysTheTaxesUntilThen) {
+    const std::string whoPays =
+        "pays and files the taxes of paychecks from 01/01/2027 on, and the company itself those";
+    const std::string advice = "./run pay cafe";
+    today = "2026-10-05";
+    const Outcome signedUp = SignUpForNextYear();
+    EXPECT_TRUE(signedUp.Has("The tax service is active. The payroll service " + whoPays)) << signedUp.text;
+    EXPECT_FALSE(signedUp.Has(advice)) << signedUp.text;
+    for (const char* const step : {"pay", "send", "status"}) {
+        const Outcome before = Run({step, "cafe"});
+        EXPECT_EQ(before.code, 0) << before.text;
+        EXPECT_TRUE(before.Has(whoPays)) << before.text;
+        EXPECT_FALSE(before.Has(advice)) << before.text;
+    }
+    today = "2027-01-04";
+    for (const char* const step : {"pay", "status"}) {
+        const Outcome after = Run({step, "cafe"});
+        EXPECT_EQ(after.code, 0) << after.text;
+        EXPECT_EQ(after.Has("All is sent."), step == std::string("pay")) << after.text;
+        EXPECT_FALSE(after.Has(whoPays)) << after.text;
+    }
 }
 
 TEST_F(SignUpStep, RepeatsACutUploadAfterAnUpdateHasBroughtTheActivation) {
