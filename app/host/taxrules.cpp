@@ -1,9 +1,10 @@
 #include "app/host/taxrules.h"
 
-#include "app/host/readfailure.h"
+#include "app/host/paycheckquery.h"
+#include "host/companysettings/dynamicprefs.h"
 #include "host/filingbridge/eferecords.h"
-#include "host/hostbase/query.h"
 #include "host/hostbase/states.h"
+#include "host/journalengine/views.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/postings/epayrules.h"
 #include "host/postings/liability.h"
@@ -11,8 +12,10 @@
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/taxforms.h"
 #include "rules/editchecks.h"
+#include "service/psdates.h"
 
 #include <algorithm>
+#include <set>
 
 namespace host {
 namespace {
@@ -65,7 +68,28 @@ Balances BalancesBefore(DateType32 date) {
     return balances;
 }
 
-Liability LiabilityOf(const TaxKind& kind, std::int32_t month, const std::map<std::int32_t, Balance>& balances) {
+// Returns the months with paychecks that wait to be sent, or that a failed update has brought without the service's
+// withdrawals.
+std::set<std::int32_t> MonthsWithUnsettledPaychecks() {
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::EffectiveDate});
+    query.SetStatement(Col::EffectiveDate, SelectOp::AtLeast, PSGetLastValidServiceDate()); // others are never sent
+    const auto waits = query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    const std::uint32_t nextId = GetPPayrollDynPrefs()->GetServerNextPayCheckID();
+    query.SetStatement(waits, SelectOp::Or, query.SetStatement(Col::ServiceId, SelectOp::AtLeast, nextId));
+    std::set<std::int32_t> months;
+    for (bool row = rows::Run(query); row; row = query.Next()) months.insert(DateToMonth(query.GetDateType(0)));
+    return months;
+}
+
+// The tax service withdraws the taxes of a paycheck when it gets it, but not those of its first upload. So in the
+// quarter in which it starts, what is still open once all paychecks are settled is the company's to pay.
+bool IsPaidByTaxService(const CCPayItem& item, DateType32 periodEnd, bool isSettled) {
+    return PSRestrictPayLiabPayItem(item, periodEnd) &&
+           !(isSettled && DateToQuarter(periodEnd) == DateToQuarter(GetOnTaxServiceDate()));
+}
+
+Liability LiabilityOf(const TaxKind& kind, std::int32_t month, const std::map<std::int32_t, Balance>& balances,
+                      bool isSettled) {
     constexpr std::int32_t daysToPay = 15;
     Liability liability;
     liability.kind = &kind;
@@ -81,7 +105,7 @@ Liability LiabilityOf(const TaxKind& kind, std::int32_t month, const std::map<st
     for (const auto& [record, balance] : balances) {
         if (balance.owed == 0) continue;
         const CCPayItem item(record);
-        if (!item.IsValid() || !kind.includes(item) || PSRestrictPayLiabPayItem(item, payment.periodEnd)) continue;
+        if (!item.IsValid() || !kind.includes(item) || IsPaidByTaxService(item, payment.periodEnd, isSettled)) continue;
         liability.amounts[record] = balance.owed;
         payment.wageBases[record] = BalFromCents(balance.wageBase);
     }
@@ -90,9 +114,11 @@ Liability LiabilityOf(const TaxKind& kind, std::int32_t month, const std::map<st
 
 // Of the months that are over, oldest first.
 std::vector<Liability> OpenLiabilities() {
+    const std::set<std::int32_t> unsettled = MonthsWithUnsettledPaychecks();
     std::vector<Liability> open;
     for (const auto& [month, balances] : BalancesBefore(MonthToDate(DateToMonth(GetSystemDate()), FirstDayOfPeriod))) {
-        for (const TaxKind& kind : taxKinds) open.push_back(LiabilityOf(kind, month, balances));
+        for (const TaxKind& kind : taxKinds)
+            open.push_back(LiabilityOf(kind, month, balances, !unsettled.contains(month)));
     }
     return open;
 }

@@ -4,7 +4,9 @@
 #include "host/corekit/remoteconfig.h"
 #include "host/hostbase/clocktime.h"
 #include "host/storehost/refuse.h"
+#include "host/storehost/statement.h"
 #include "rules/employeemandatoryfieldhelper.h"
+#include "service/psdates.h"
 #include "tests/efile/localengine.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
@@ -12,6 +14,8 @@
 #include <gmock/gmock.h>
 
 namespace {
+
+using testing::IsEmpty;
 
 using HostEFiling = PayrollTest;
 
@@ -55,6 +59,46 @@ TEST_F(HostEFiling, TheRefusalOfAFormThatTheTaxServiceFilesNamesNoOtherForm) {
     desk.AllowBoxes();
     EXPECT_FALSE(host::EFiling().File(*host::FindTaxFormKind("NY-1"), false));
     EXPECT_THAT(desk.Texts(), testing::ElementsAre(testing::HasSubstr("The tax service files this form")));
+}
+
+// The bookshop owes the taxes of February.
+class HostEFilingAndServices : public PayrollTest {
+public:
+    HostEFilingAndServices() {
+        MakeEFilingBookshop((Folder() / "shop.pay").string(), engine);
+        desk.AllowBoxes();
+        desk.OnDialog("agency_sign_in", [](Values& values) {
+            values = {{"user", "clerk"}, {"password", "heron"}};
+            return true;
+        });
+    }
+    static void StartTaxService(DateType32 day) {
+        SetFeatureStatus(FeatureTFP);
+        GetPPayrollDynPrefs()->SetWendraDtActive(TimeOfServiceStart(day));
+        GetPPayrollDynPrefs()->SetServerNextPayCheckID(100);
+        GetPPayrollDynPrefs()->SetServerNextPayrollTxID(100);
+    }
+
+    host::LocalService engine{(Folder() / "service").string()};
+};
+
+TEST_F(HostEFilingAndServices, TheTaxesOfTheTaxServicesFirstQuarterAreDueUnlessItWillWithdrawThem) {
+    StartTaxService({1, 2, 2025});
+    const std::size_t due = host::DueLiabilities().size();
+    EXPECT_GT(due, 0u);
+    const auto setPaycheck = [](const std::string& values) {
+        RunSql("UPDATE trans SET " + values + " WHERE rec = (SELECT max(rec) FROM trans WHERE view = 20 AND date < ?)",
+               std::int64_t{DateType32(3, 1, 2025).Raw()});
+    };
+    // Such an ID is left by an update that failed before it could bring the withdrawal.
+    for (const char* const unsettled : {"onlineState = 1", "payrollServiceID = 100"}) {
+        setPaycheck(unsettled);
+        EXPECT_THAT(host::DueLiabilities(), IsEmpty()) << unsettled;
+        setPaycheck("onlineState = 2, payrollServiceID = 99");
+        EXPECT_EQ(host::DueLiabilities().size(), due);
+    }
+    StartTaxService({12, 31, 2024});
+    EXPECT_THAT(host::DueLiabilities(), IsEmpty());
 }
 
 } // namespace
