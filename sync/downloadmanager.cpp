@@ -151,11 +151,9 @@ bool IsOlderThanSent(const TargType& own, const OEPayCheckMod& change) {
            (PayOf(paycheck) != sent || OfxPayrollDateTimeToVXDate(change.GetDateTx()) != own.GetDate());
 }
 
-// Whether another copy of this file has replaced the deposits by a check, because the service had not paid them. The
-// response that would have told this copy of the paycheck's arrival is lost.
+// Whether another copy of this file has replaced the deposits by a check, because the service had not paid them.
 bool HasBecomeCheck(const TargType& own, const OEPayCheckMod& change) {
-    return own.GetPayrollEverSent() == SentUnanswered && !SourceTargIsVoid(own) &&
-           change.GetNumDirectDepositLine() == 0 &&
+    return own.GetPayrollEverSent() != NeverSent && !SourceTargIsVoid(own) && change.GetNumDirectDepositLine() == 0 &&
            std::abs(OfxPayrollAmountToVXBalType(change.GetAmount()).value) > std::abs(own.GetAmount().value) &&
            HasDeposits(own) && !TakesNoNewPaychecks();
 }

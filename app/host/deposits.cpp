@@ -1,6 +1,7 @@
 #include "app/host/deposits.h"
 
 #include "app/host/paycheckquery.h"
+#include "host/companysettings/dynamicprefs.h"
 #include "host/entryeditor/paylines.h"
 #include "host/hostbase/money.h"
 #include "host/hostbase/writelockguard.h"
@@ -150,6 +151,10 @@ EditResult PayByCheck(std::uint32_t record) {
     paycheck->GetAccountLine().SetAllAmounts(BalancingAmount(trans));
     paycheck->GetAccountLine().SetCleared(LINE_NOT_CLEARED);
     paycheck->SetToBePrinted(true);
+    // The service has it with a net pay of 0, and an ordinary modification carries no amounts.
+    const bool wasSent = paycheck->GetPayrollEverSent() != NeverSent && TaxServiceIsActive();
+    if (wasSent && !GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1))
+        return {EditOutcome::Failed, 0, "The company file could not be written."};
     return SaveTransaction(*paycheck);
 }
 

@@ -224,6 +224,18 @@ TEST_F(Payroll, ChecksReplaceTheUnpaidDepositsAlsoAfterALostResponseAndInABackup
     Expect({"pay"}, 0, "All is sent.");
 }
 
+TEST_F(Payroll, ABackupGetsTheChecksInPlaceOfDepositsThatItHasAsSent) {
+    Expect({"feature", "DD", "TERMINATED"}, 0);
+    EndDepositsAtTheService();
+    Expect({"send"}, 1, "These direct deposits were not paid");
+    Copy("bakery.company", "backup");
+    Expect({"pay"}, 0, "Checks in place of the direct deposits that were not paid");
+    Copy("backup", "bakery.company");
+    Expect({"pay"}, 1, "this company file lacked");
+    EXPECT_THAT(Run({"pay"}).text, AllOf(HasSubstr("All is sent."), Not(HasSubstr("Checks in place"))));
+    EXPECT_THAT(ChecksByPayDate(), ElementsAre("6", "6", "6"));
+}
+
 TEST_F(Payroll, EmployeesGetDepositsAgainOnceTheCompanyHasDirectDepositAgain) {
     Expect({"send"}, 0);
     Sql("UPDATE employee SET UseDirDep = 0 WHERE rec = (SELECT min(rec) FROM employee)"); // as after a recovery
