@@ -5,6 +5,8 @@
 #include "host/hostbase/writelockguard.h"
 #include "host/postings/epayrules.h"
 #include "host/storehost/transactionguards.h"
+#include "service/psidqueries.h"
+#include "sync/payrollservicehelper.h"
 
 namespace EFP {
 
@@ -18,7 +20,15 @@ HRESULT EFPPendingPayment::DeleteTransaction() {
     if (!m_check) return S_OK;
     const WriteLockGuard lock(*m_check); // reads the check again
     if (!lock) return E_FAIL;
-    return m_check->GetEPayStatus() == EFPStatusText(LiabilityPayment::EFPSent) ? m_check->Delete() : S_OK;
+    if (m_check->GetEPayStatus() != EFPStatusText(LiabilityPayment::EFPSent)) return S_OK;
+    TargType& own = m_check->GetAccountLine();
+    // If the payroll service may have the payment, the deletion must wait until it can be logged under its ID.
+    if (m_check->GetOnlineState() == ONLINE_TO_SEND && WendraTargEverSent(&own) && !WendraTargEverAcked(&own))
+        return E_FAIL;
+    RollbackOnExit transaction;
+    if (!transaction || m_check->Delete() < 0) return E_FAIL;
+    const bool logged = CLiabilityCheckPayrollServiceHelper(m_check.get()).FinishDeleteTransData() >= 0;
+    return logged && transaction.Commit() ? S_OK : E_FAIL;
 }
 
 Util::TString EFPPendingPayment::GetName() const {

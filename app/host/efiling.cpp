@@ -6,6 +6,7 @@
 #include "app/host/readfailure.h"
 #include "efile/efpcommunicationmanager.h"
 #include "efile/efppaymentandfiling.h"
+#include "efile/efppending.h"
 #include "efile/efpsynchrequest.h"
 #include "efile/filepaytokenreset.h"
 #include "efile/w2warehousing.h"
@@ -98,9 +99,10 @@ std::uint32_t WriteCheckFor(const TaxKind* kind, const TaxPeriod& period, Liabil
     return check;
 }
 
+// Deletes an unanswered check, also one that the tax service has, which a user may not delete.
 bool DeleteCheck(std::uint32_t record) {
-    const auto check = OpenCheck(record);
-    return check && DeleteTransaction(*check);
+    EFP::EFPPendingPayment payment(record, /*filingId=*/0, DateType32());
+    return payment.CreateLiabilityCheck() && SUCCEEDED(payment.DeleteTransaction());
 }
 
 // The void makes the check's liability due again.
@@ -310,7 +312,8 @@ EFileResult EFiling::Synchronise() {
     }
     const EFileResult finished = Finish({});
     if (!finished || !AnyUnanswered()) return finished;
-    return {Outcome::Incomplete, "A payment or form that the filing service never got could not be deleted."};
+    return {Outcome::Incomplete, "A payment or form that the filing service never got could not be deleted. If payroll "
+                                 "data waits to be sent, send it, then synchronise again."};
 }
 
 EFileResult EFiling::Settle() {

@@ -101,4 +101,15 @@ TEST_F(HostEFilingAndServices, TheTaxesOfTheTaxServicesFirstQuarterAreDueUnlessI
     EXPECT_THAT(host::DueLiabilities(), IsEmpty());
 }
 
+// The user may not delete a payment that the tax service has.
+TEST_F(HostEFilingAndServices, ACheckThatRepeatsAnIdIsReplacedEvenIfTheTaxServiceHasIt) {
+    ASSERT_TRUE(host::EFiling().Pay(nullptr));
+    StartTaxService({1, 2, 2025});
+    RunSql("UPDATE trans SET ePayStatus = 'VXSent', ePayRules = ePayRules + 1, onlineState = 2, payrollEverSent = 1, "
+           "payrollServiceID = 1 WHERE efpServerId");
+    GetPPayrollDynPrefs()->SetFPLastToken(0);
+    const host::EFileResult result = host::EFiling().Synchronise();
+    EXPECT_TRUE(result) << result.reason;
+}
+
 } // namespace

@@ -1,4 +1,5 @@
 // Payments and filings that the engine never got are listed and deleted, and nothing else is.
+#include "foundation/deletedlogs.h"
 #include "host/dialogkit/form.h"
 #include "host/hostbase/notify.h"
 #include "host/hostshell/application.h"
@@ -114,6 +115,31 @@ TEST_F(Unanswered, DoNotIncludeOneThatWasSentAgainWhileTheWindowWaited) {
     HandleUnanswered();
     EXPECT_EQ(StatusOf(lost), "VXSent");
     EXPECT_EQ(FormStatuses(), Texts{});
+}
+
+TEST_F(Unanswered, AreDeletedAtTheTaxServiceTooOnceItHasConfirmedThem) {
+    SetFeatureStatus(FeatureTFP);
+    GetPPayrollDynPrefs()->SetServerNextPayrollTxID(8);
+    const auto send = [](std::uint32_t payment, std::uint32_t id, OnlineStateType state) {
+        const auto check = Check(payment);
+        check->SetPayrollServiceID(id);
+        check->SetPayrollEverSent(EverSent);
+        check->SetOnlineState(state);
+        EXPECT_EQ(check->Save(), 0);
+    };
+    const std::uint32_t unconfirmed = NewCheck();
+    send(lost, 7, ONLINE_SENT);
+    send(unconfirmed, 8, ONLINE_TO_SEND); // the response to its upload was lost
+    for (const bool isLogged : {false, true}) {
+        EXPECT_EQ(Sync(), S_OK);
+        ExpectWindow([isLogged] {
+            if (!isLogged) Refuse(StoreOperation::Write, {.table = "raw"});
+        });
+        HandleUnanswered();
+        EXPECT_EQ(StatusOf(lost), isLogged ? "deleted" : "VXSent");
+        EXPECT_EQ(CWendraDeletedItemsLog().FirstPayrollTx(), isLogged ? 7u : 0u);
+    }
+    EXPECT_EQ(StatusOf(unconfirmed), "VXSent");
 }
 
 TEST_F(Unanswered, AreKeptWhenTheWindowCannotOpenOrTheCompanyCloses) {
