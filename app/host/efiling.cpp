@@ -198,6 +198,16 @@ bool Delete(const TaxSubmission& one) {
 
 // --- results
 
+// Names the payments and forms whose fate only the agency can tell once the company has no e-file service; "" for none.
+std::string UndecidedSubmissions() {
+    std::string names;
+    for (const TaxSubmission& one : TaxSubmissions()) {
+        if (one.isVoid || !(one.Has(EFPSent) || one.Has(EFPSubmitted))) continue;
+        names += (names.empty() ? "" : ", ") + one.name + " of " + DateToString(one.periodEnd, FourDigitYear).str();
+    }
+    return names;
+}
+
 // The status of the transaction's own latest response.
 EFileResult ResultOfResponses(EFP::EFPTransaction& transaction) {
     const IEFPTransactionResponseListAdapter& responses = transaction.GetTransactionResponseList();
@@ -229,9 +239,15 @@ EFiling::EFiling() {
     const ReadWatch reads;
     const bool active = IsActiveEFileAndPay();
     if (reads.Failed()) throw ReadFailure("The company's payroll service");
-    if (!active)
+    if (!active) {
+        const std::string undecided = UndecidedSubmissions();
         throw std::runtime_error(
-            "The company does not pay or file electronically. Of the examples, only the bookshop does at first.");
+            undecided.empty()
+                ? "The company does not pay or file electronically. Of the examples, only the bookshop does at first."
+                : "The company no longer pays or files electronically. Ask the agency whether it has accepted these "
+                  "payments and forms, with the end of their period: " +
+                      undecided + ".");
+    }
     if (!m_lock.LockFeature(nullptr, /*warnUser=*/false))
         throw std::runtime_error("Another user is working with the payroll service. Try again in a moment.");
     UndoRaisedToken();

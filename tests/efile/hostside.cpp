@@ -15,7 +15,9 @@
 
 namespace {
 
+using testing::ContainsRegex;
 using testing::IsEmpty;
+using testing::ThrowsMessage;
 
 using HostEFiling = PayrollTest;
 
@@ -110,6 +112,13 @@ TEST_F(HostEFilingAndServices, ACheckThatRepeatsAnIdIsReplacedEvenIfTheTaxServic
     GetPPayrollDynPrefs()->SetFPLastToken(0);
     const host::EFileResult result = host::EFiling().Synchronise();
     EXPECT_TRUE(result) << result.reason;
+}
+
+TEST_F(HostEFilingAndServices, ACompanyThatHasLeftIsToldWhatToAskTheAgency) {
+    ASSERT_TRUE(host::EFiling().Pay(host::FindTaxKind("federal")));
+    SetFeatureStatus(FeatureFP, ESG_FS_INACTIVE);
+    EXPECT_THAT([] { host::EFiling(); },
+                ThrowsMessage<std::runtime_error>(ContainsRegex("Ask the agency.*Federal 941 taxes of 02/28/2025")));
 }
 
 } // namespace
