@@ -13,6 +13,7 @@
 #include "host/dialogkit/messages.h"
 #include "host/dialogkit/waiting.h"
 #include "host/hostbase/files.h"
+#include "host/hostbase/query.h"
 #include "host/hostshell/application.h"
 #include "host/journalengine/store.h"
 #include "host/journalengine/targtype.h"
@@ -100,10 +101,19 @@ PayByItem PayOf(const OEPayCheckMod& paycheck) {
     return WithoutZeros(std::move(pay));
 }
 
-PayByItem PayOf(const TransTag& paycheck) {
+PayByItem PayOf(const OEPayrollTxMod& payment) {
     PayByItem pay;
-    for (std::int32_t i = 1; i <= paycheck.GetNumTargets(); ++i) {
-        const TargType& line = *paycheck.GetTarget(i);
+    for (std::uint32_t i = 0; i < payment.GetNumTxLine(); ++i) {
+        const OETxLine& line = *payment.GetTxLine(i);
+        pay[OfxStringToLong(line.GetPayrollItemID())] += OfxPayrollAmountToVXBalType(line.GetAmount()).value;
+    }
+    return WithoutZeros(std::move(pay));
+}
+
+PayByItem PayOf(const TransTag& transaction) {
+    PayByItem pay;
+    for (std::int32_t i = 1; i <= transaction.GetNumTargets(); ++i) {
+        const TargType& line = *transaction.GetTarget(i);
         if (!line.Fields().minor && line.GetHasPayItem())
             pay[line.GetPayItem().GetPayrollServiceID()] += line.GetAmount().value;
     }
@@ -180,13 +190,40 @@ bool MarkAsReceived(std::uint32_t trans, const OEPayrollTxMod& change) {
     });
 }
 
+// Whether both are the same tax payment. One that the agency has rejected is void here, and keeps only its total.
+bool IsSamePayment(const TransTag& own, const OEPayrollTxMod& change) {
+    const TransRecord& head = own.GetMaster()->Fields();
+    return PayOf(own) == PayOf(change) ||
+           (head.isVoid && head.ePayAmount.value == -OfxPayrollAmountToVXBalType(change.GetAmount()).value);
+}
+
+// Reads the electronic tax payment that the change is about if the filing service has returned it to a restored backup
+// first, so that it has no ID of the payroll service yet. A failed read fails the download.
+bool ReadElectronicPayment(const OEPayrollTxMod& change, TargType& own) {
+    DQEWrapper query;
+    query.SetTrans(RowKind::LiabilityPayments);
+    query.SetSelect(Col::Transaction);
+    query.SetStatement(Col::EfpServerId, SelectOp::NotEqual, 0);
+    query.SetStatement(Col::EverSent, SelectOp::Equal, NeverSent);
+    query.SetStatement(Col::Date, SelectOp::Equal, OfxPayrollDateTimeToVXDate(change.GetDateTx()));
+    query.SetStatement(Col::EffectiveDate, SelectOp::Equal, OfxPayrollDateTimeToVXDate(change.GetDatePayPeriodEnd()));
+    query.SetSorting(Col::IsVoid, DQE::Ascending); // it may have been paid again after a rejection
+    const bool ran = query.DoQuery().Succeeded();
+    for (bool row = ran && query.First(); row; row = query.Next()) {
+        TransTag payment;
+        if (TransTag::ReadTrans(query.GetTransPtrType(0), &payment) && IsSamePayment(payment, change))
+            return own.ReadFromMaster(query.GetTransPtrType(0));
+    }
+    return false;
+}
+
 // The change then applies to the transaction, which keeps what the service does not have: the e-file data of a tax
-// payment. A void one is removed instead, since the change would put its amounts back into it.
-bool TakeServiceID(const TargType& own, std::uint32_t id) {
-    if (own.Head().isVoid) return RemoveTrans(NON_EXCLUSIVE, own.GetMasterRecNum());
+// payment. A void one stays as it is and is sent, since the change would put its amounts back into it.
+bool TakeServiceID(const TargType& own, const OEPayrollTxMod& change) {
     return ChangeLine(own.GetRecNum(), own.GetView(), [&](TargType& line) {
-        line.SetPayrollServiceID(id);
+        line.SetPayrollServiceID(OfxTransactionID(change.GetPayrollTxID()));
         line.SetPayrollEverSent(EverSent);
+        if (own.Head().isVoid) line.SetOnlineState(change.GetVoid() ? ONLINE_SENT : ONLINE_TO_SEND);
         return true;
     });
 }
@@ -583,7 +620,10 @@ bool CDownloadManager::UpdatePayrollTx(const OEPayrollTxMod& change, bool& recre
         return std::ranges::all_of(*stored, [&](std::uint32_t trans) { return MarkAsReceived(trans, change); });
     }
     TargType own;
-    if (stored->empty() && ReadUnnumbered(change, own) && !TakeServiceID(own, id)) return false;
+    if (stored->empty() && (ReadUnnumbered(change, own) || ReadElectronicPayment(change, own))) {
+        if (!TakeServiceID(own, change)) return false;
+        if (own.Head().isVoid) return true;
+    }
     return OfxPayrollTxModToVXTrans(&change, m_pTransLocks.get(), m_pInternalLocks.get(), recreated);
 }
 

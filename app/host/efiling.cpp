@@ -2,8 +2,8 @@
 
 #include "app/host/edits.h"
 #include "app/host/employeefields.h"
+#include "app/host/paycheckquery.h"
 #include "app/host/paydates.h"
-#include "app/host/readfailure.h"
 #include "efile/efpcommunicationmanager.h"
 #include "efile/efppaymentandfiling.h"
 #include "efile/efppending.h"
@@ -28,6 +28,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 #include <set>
 #include <stdexcept>
 
@@ -64,6 +65,14 @@ void AddLine(CLiabilityCheck& check, const CCPayItem& item, std::int64_t cents) 
     line.amount = BalFromCents(cents);
 }
 
+// Sets the e-file data of a check that pays the liability and has had no response yet.
+std::int32_t MarkAsSubmitted(CLiabilityCheck& check, const Liability& liability, std::uint32_t filingId) {
+    return std::min({check.SetEPayRules(EPayRules(liability.rules)),
+                     check.SetEPayAmount(BalFromCents(liability.Cents())), check.SetEPayOtherAmount(BalFromCents(0)),
+                     check.SetPaymentReasonCode(depositReasonCode), check.SetEPaySubmit(true),
+                     check.SetEfpServerId(filingId), check.SetEPayStatus(EFPStatusText(EFPSent).c_str())});
+}
+
 // Returns the record number of the new check, or 0 if none was written.
 std::uint32_t WriteCheck(const Liability& liability, std::uint32_t filingId, DateType32 date) {
     const ReadWatch reads;
@@ -72,14 +81,11 @@ std::uint32_t WriteCheck(const Liability& liability, std::uint32_t filingId, Dat
     CAccnt bank;
     GetPPayrollDynPrefs()->GetServiceLiabAccnt(bank);
     for (const auto& [item, cents] : liability.amounts) AddLine(*check, CCPayItem(item), cents);
-    const BalType amount = BalFromCents(liability.Cents());
-    const std::int32_t worst = std::min(
-        {check->SetDate(date), check->SetThruDate(liability.payment.periodEnd), check->SetAccount(bank),
-         check->SetPayee(CCPayItem(liability.amounts.begin()->first).GetTaxAuthority()), check->SetAmount(-amount),
-         check->SetMemo(liability.kind->description), check->SetEPayRules(EPayRules(liability.rules)),
-         check->SetEPayAmount(amount), check->SetEPayOtherAmount(BalFromCents(0)),
-         check->SetPaymentReasonCode(depositReasonCode), check->SetEPaySubmit(true), check->SetEfpServerId(filingId),
-         check->SetEPayStatus(EFPStatusText(EFPSent).c_str())});
+    const std::int32_t worst =
+        std::min({check->SetDate(date), check->SetThruDate(liability.payment.periodEnd), check->SetAccount(bank),
+                  check->SetPayee(CCPayItem(liability.amounts.begin()->first).GetTaxAuthority()),
+                  check->SetAmount(-BalFromCents(liability.Cents())), check->SetMemo(liability.kind->description),
+                  MarkAsSubmitted(*check, liability, filingId)});
     return worst >= 0 && !reads.Failed() && SaveTransaction(*check) ? check->GetRecNum() : 0;
 }
 
@@ -142,6 +148,21 @@ std::int32_t SizeOf(const ByteArray& data) { return static_cast<std::int32_t>(da
 
 // --- records that the company file lacks; they are stored as unanswered, and the library applies their responses
 
+// Returns the check for the liability if the tax service has brought it back, without its e-file data, or else 0.
+std::uint32_t FindReturnedCheck(const Liability& liability, DateType32 date) {
+    DQEWrapper query = rows::Select(RowKind::LiabilityPaymentLines, {Col::Transaction, Col::PayItem, Col::Amount});
+    query.SetStatement(Col::EfpServerId, SelectOp::Equal, 0);
+    query.SetStatement(Col::View, SelectOp::Equal, TVIEW_LIABCHECK);
+    query.SetStatement(Col::Date, SelectOp::Equal, date);
+    query.SetStatement(Col::EffectiveDate, SelectOp::Equal, liability.payment.periodEnd);
+    std::map<std::uint32_t, std::map<std::int32_t, std::int64_t>> checks;
+    for (bool row = rows::Run(query); row; row = query.Next())
+        checks[query.GetTransPtrType(0)][query.GetInt(1)] += BalToCents(query.GetBalType(2, DQE::NoStateColumn));
+    const auto found =
+        std::ranges::find_if(checks, [&](const auto& check) { return check.second == liability.amounts; });
+    return found == checks.end() ? 0 : found->first;
+}
+
 bool EnterCheck(const TaxKind& kind, const EfeReceipt& receipt) {
     Liability liability;
     liability.kind = &kind;
@@ -153,7 +174,11 @@ bool EnterCheck(const TaxKind& kind, const EfeReceipt& receipt) {
             throw std::runtime_error("The payroll item \"" + name + "\" was not found.");
         liability.amounts[item.GetRecNum()] += cents;
     }
-    return liability.rules != 0 && WriteCheck(liability, receipt.clientId, receipt.checkDate) != 0;
+    if (liability.rules == 0) return false;
+    const std::uint32_t returned = FindReturnedCheck(liability, receipt.checkDate);
+    if (returned == 0) return WriteCheck(liability, receipt.clientId, receipt.checkDate) != 0;
+    const auto check = OpenCheck(returned);
+    return check && MarkAsSubmitted(*check, liability, receipt.clientId) >= 0 && SaveTransaction(*check);
 }
 
 bool EnterForm(const TaxFormKind& kind, const EfeReceipt& receipt) {

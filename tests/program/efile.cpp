@@ -2,17 +2,20 @@
 #include "app/example/services.h"
 #include "app/host/localservice.h"
 #include "app/host/wholefile.h"
+#include "host/hostbase/clocktime.h"
 #include "tests/program/program.h"
 
 #include <gmock/gmock.h>
 
 namespace {
 
+using testing::AllOf;
 using testing::ContainsRegex;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
+using testing::SizeIs;
 
 const std::string signIn = "dialog agency_sign_in\nlantern-clerk\nheron-4711\nyes\n";
 
@@ -210,6 +213,84 @@ TEST_F(EFile, ARaisedTokenDoesNotOutliveAKilledStep) {
     Sql("UPDATE trans SET ePayStatus = 'VXSent' WHERE efpServerId", "bookshop");
     Step({"efile-sync"});
     EXPECT_THAT(Checks(), ElementsAre("EFESubmit"));
+}
+
+// On 05/20/2025 the bookshop owes the taxes of April and gets the tax service.
+class EFileWithTaxService : public EFile {
+public:
+    const std::string userId = example::bookshopSubscription.userId;
+    const std::string file = state + "/bookshop.company", backup = state + "/backup";
+
+    EFileWithTaxService() { today = "2025-05-20"; }
+
+    void StartTaxService() {
+        for (const char* const page : {"direct-deposit", "direct-deposit", "tax-service", "tax-service"})
+            Step({"enrol", page, "bookshop"}, 0, "page\n1\n");
+        Step({"command", "send_payroll_balance_file", "earlySignup=false", "fileThisQtr=true", "initialDate=05/20/2025",
+              "bookshop"});
+    }
+    void Reject(const std::string& agency) const {
+        host::LocalService service(state + "/service");
+        service.SetClock(DateToDateAndTime(StringToDate(today), 12, 0, 0));
+        service.DecideForAgency(userId, agency, /*acknowledge=*/false);
+    }
+    void Restore() const {
+        std::filesystem::copy_file(backup, file, std::filesystem::copy_options::overwrite_existing);
+    }
+    // The cents of the tax payments that have been made since the start.
+    Arguments PaidInFile() const {
+        return Sql("SELECT -amount FROM line JOIN trans t ON t.rec = trans WHERE position = 0 AND view = 21 AND NOT "
+                   "isVoid AND date > " +
+                       std::to_string(DateType32(5, 20, 2025).Raw()),
+                   "bookshop");
+    }
+    Arguments PaidAtTheService() const {
+        Arguments cents;
+        for (const auto& one : host::LocalService(state + "/service").Holdings(userId).transactions)
+            if (!one.voided && one.date > "2025-05-20") cents.push_back(std::to_string(-one.cents));
+        return cents;
+    }
+};
+
+TEST_F(EFileWithTaxService, APaymentThatIsRejectedAfterTheStartCanBeMadeAgainOnce) {
+    Step({"pay-taxes", "federal"}, 0, signIn);
+    std::filesystem::copy_file(file, backup);
+    StartTaxService();
+    Reject("US");
+    EXPECT_THAT(Step({"efile-sync"}), ContainsRegex("\n  federal .* 04/30/2025 .*\n  state .* 04/30/2025"));
+    Step({"pay-taxes", "federal"});
+    EXPECT_THAT(Step({"pay-taxes", "federal"}, 1), HasSubstr("No such liability is due."));
+    EXPECT_THAT(PaidInFile(), SizeIs(1));
+
+    // The backup voids the rejected payment before it learns that the first upload has brought it to the tax service.
+    today = "2025-05-21";
+    Restore();
+    for (const Arguments& step : {Arguments{"efile-sync"}, {"update", "bookshop"}}) Step(step);
+    EXPECT_THAT(PaidInFile(), SizeIs(1));
+}
+
+TEST_F(EFileWithTaxService, ABackupGetsEachPaymentOnceFromTheTwoServices) {
+    StartTaxService();
+    std::filesystem::copy_file(file, backup);
+    Step({"pay-taxes", "federal"}, 0, signIn);
+    Step({"pay-taxes", "state"}, 0, signIn);
+    Step({"send", "bookshop"});
+    Reject("NY");
+    const Arguments paid = Sql("SELECT ePayAmount FROM trans WHERE efpServerId ORDER BY rec LIMIT 1", "bookshop");
+    const std::string services = state + "/service", before = state + "/service before";
+    std::filesystem::copy(services, before, std::filesystem::copy_options::recursive);
+    today = "2025-05-21";
+    const Arguments send{"send", "bookshop"}, synchronise{"efile-sync"};
+    for (const std::vector<Arguments>& steps : {std::vector{send, synchronise, send}, {synchronise, send}}) {
+        Restore();
+        std::filesystem::remove_all(services);
+        std::filesystem::copy(before, services, std::filesystem::copy_options::recursive);
+        for (const Arguments& step : steps) Step(step);
+        EXPECT_EQ(PaidInFile(), paid);
+        EXPECT_EQ(PaidAtTheService(), paid);
+        EXPECT_THAT(Step(synchronise), AllOf(ContainsRegex("Taxes that are due\n  state .* 04/30/2025 [^\n]*\n$"),
+                                             Not(HasSubstr("More was paid"))));
+    }
 }
 
 } // namespace
