@@ -10,6 +10,7 @@
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "service/behaviours.h"
+#include "service/ddsendhelper.h"
 #include "service/psidqueries.h"
 #include "service/psmark.h"
 #include "service/servicestates.h"
@@ -129,7 +130,8 @@ bool UnmarkHistoryOfLostUpload() {
 bool UnmarkUnusedPayrollItems() {
     const ReadWatch reads;
     const EmployeeManagement::SubscriptionDrivenBehaviors service;
-    const bool areUploaded = !TaxServiceIsOff() || service.CanUploadCloudOrNonDDData() || service.CanUploadUsageData();
+    const bool areUploaded = !TaxServiceIsOff() || DDSendHelper::IsDDSendAvailable() ||
+                             service.CanUploadCloudOrNonDDData() || service.CanUploadUsageData();
     if (areUploaded) return !reads.Failed();
     std::vector<std::int32_t> waiting;
     EdListViewIter all(GetPayItemListPtr(), AllRecordsView, ShowInactive);

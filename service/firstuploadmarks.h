@@ -17,9 +17,9 @@ bool UnmarkHistoryOfStoppedUpload();
 // this when an update shows that, in the transaction that resets them.
 bool UnmarkHistoryOfLostUpload();
 
-// With direct deposit alone no upload takes payroll items, but an application for the tax service that has ended may
-// have marked them. They lose their IDs too, since the provider's start of the tax service marks only items without
-// one.
+// With direct deposit alone, only whole paychecks are uploaded with payroll items. Otherwise those that an application
+// for the tax service has marked would wait for ever once it has ended. They lose their IDs too, since the provider's
+// start of the tax service marks only items without one.
 bool UnmarkUnusedPayrollItems();
 
 // Whether the service may have a first upload whose response was lost. Call it before the activation of the tax service

@@ -221,6 +221,15 @@ TEST_F(Enrol, TheFloristAppliesIsActivatedAndPaysByDirectDeposit) {
         EXPECT_EQ(logs.find(secret), std::string::npos);
 }
 
+TEST_F(Enrol, DirectDepositCanSendWholePaychecks) {
+    for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
+    std::ofstream(state + "/application/VXData.ini", std::ios::app) << "[DDSend]\nTVQDisabled=1\n";
+    EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
+    const host::ServiceHoldings held = LocalService(state + "/service").Holdings(NewAccounts().at(0));
+    ASSERT_FALSE(held.paychecks.empty());
+    EXPECT_GT(std::ranges::count(held.paychecks[0].lines, "TAXLINE", &host::ServiceHoldings::Line::kind), 0);
+}
+
 TEST_F(Enrol, ACancelledPageChangesNothing) {
     for (const char* lines : {"", "page\nclose\n"})
         EXPECT_THAT(Step(directDeposit, lines, 1), HasSubstr("nothing has changed"));
