@@ -210,9 +210,17 @@ bool KeepsDirectDeposit(const std::vector<NewStatus>& statuses) {
     return !IsOff(deposit == statuses.end() ? GetFeatureActivationStatus(FeatureDD) : deposit->status);
 }
 
+// The page may have been open since before the tax service began. An update is never outdated: by it, a restored backup
+// learns that the company has left the service and applied again.
+bool IsOfOldPage(const NewStatus& one) {
+    return one.feature == FeatureTFP && !one.EndsTaxService() && TaxServiceIsActive();
+}
+
 // The end of the tax service comes first, because it can empty the record.
 bool StoreResult(Subscription& subscription, const std::vector<NewStatus>& statuses) {
-    const auto store = [](const NewStatus& one) { return ChangeFeatureStatus(one.feature, one.status); };
+    const auto store = [](const NewStatus& one) {
+        return IsOfOldPage(one) || ChangeFeatureStatus(one.feature, one.status);
+    };
     RollbackOnExit transaction;
     if (!transaction) return false;
     const ReadWatch reads;
@@ -224,7 +232,7 @@ bool StoreResult(Subscription& subscription, const std::vector<NewStatus>& statu
     }
     return subscription.Store() &&
            std::ranges::all_of(statuses, [&](const NewStatus& one) { return one.EndsTaxService() || store(one); }) &&
-           transaction.Commit();
+           !reads.Failed() && transaction.Commit();
 }
 
 // --- features that have been available

@@ -175,6 +175,7 @@ TEST_F(Enrol, AVoidThatMustWaitForTheSignUpIsNamed) {
     Step({"void", "47", "bakery"}, "form 32510\ntick 29747\npress OK\nform 30807\npress OK\n");
     LocalService(state + "/service").SetServices("100200301", {}, LocalService::Status::Terminated);
     for (const char* const service : {"direct-deposit", "tax-service"}) Step({"enrol", service, "bakery"});
+    Step({"update", "bakery"}, ""); // replaces the status from before that application
     EXPECT_THAT(Step({"feature", "DD", "APPLIED", "bakery"}, ""),
                 AllOf(ContainsRegex("The voids of these direct deposits wait until[^\n]*\n  Tomas Berg"),
                       HasSubstr("pays and stops no deposits. Make direct deposit active")));
@@ -357,7 +358,9 @@ TEST_F(Enrol, ACompanyCanReturnToTheTaxServiceWithAPaycheckOfTheProvider) {
     }
     Step({"update"}, "");
     LocalService(state + "/service").SetServices("100200301", {}, LocalService::Status::Terminated);
-    for (std::int32_t steps = 0; steps < 2; ++steps) Step({"enrol", "tax-service"});
+    Step({"enrol", "tax-service"});
+    Step({"update"}, ""); // replaces the status from before that application
+    Step({"enrol", "tax-service"});
     {
         LocalService service(state + "/service");
         service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));

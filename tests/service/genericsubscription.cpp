@@ -230,8 +230,10 @@ TEST_F(PageResult, IsStoredWholeOrNotAtAll) {
 
 TEST_F(PageResult, AnOldApplicationDoesNotReplaceAnActiveService) {
     const std::string before = State();
-    EXPECT_TRUE(Store("FeatureStatusDD=APPLIED"));
-    EXPECT_EQ(State(), before);
+    for (const char* const old : {"FeatureStatusDD=APPLIED", "FeatureStatusTFP=APPLIED", "FeatureStatusTFP=VERIFIED"}) {
+        EXPECT_TRUE(Store(old));
+        EXPECT_EQ(State(), before) << old;
+    }
 }
 
 using AccountPages = ServicePagesTest;
