@@ -142,14 +142,14 @@ PageText DescribeAccount(Account& account, const PageWish& wish) {
     for (const Service& service : {deposits, vendorDeposits, taxes})
         page.paragraphs.push_back(service.label + (": " + StatusOf(account, service)));
     if (const Step* const step = StepFor(account, wish.action)) {
-        if (!HasReached(account, step->required, step->requiredMode)) {
-            page.paragraphs.push_back(
-                step->required.label +
-                std::string(" comes first. If the company has it already, get a payroll update and try again."));
-        } else if (IsLeftToUpdate(account, *step)) {
+        if (IsLeftToUpdate(account, *step)) {
             page.paragraphs.push_back(
                 "The tax service is active. If the company doesn't show that, get a payroll update.");
             page.link = "Done";
+        } else if (!HasReached(account, step->required, step->requiredMode)) {
+            page.paragraphs.push_back(
+                step->required.label +
+                std::string(" comes first. If the company has it already, get a payroll update and try again."));
         } else {
             page.link =
                 HasReached(account, step->service, ModeAfter(account, *step)) ? "Take over this status" : step->link;
@@ -192,12 +192,14 @@ std::string UserIdFor(const std::string& folder, const std::string& employerId) 
 // The plans of the services catalogue.
 constexpr char basicPlan[] = "1", taxServicePlan[] = "3";
 
-// A company keeps the plan that it has.
-std::string PlanFor(const PageWish& wish) {
+// A company keeps the plan that it has, but the basic one lacks the tax service. One that files its own taxes goes on
+// with that until the service is active.
+std::string PlanFor(Account& account, const PageWish& wish) {
     constexpr std::size_t maxDigits = 2;
     const bool hasPlan = !wish.subtype.empty() && wish.subtype.size() <= maxDigits && wish.subtype != "0" &&
                          std::ranges::all_of(wish.subtype, [](unsigned char c) { return std::isdigit(c); });
-    return hasPlan ? wish.subtype : basicPlan;
+    if (hasPlan && wish.subtype != basicPlan) return wish.subtype;
+    return HasReached(account, taxes, OEModeVerified) ? taxServicePlan : basicPlan;
 }
 
 // Returns the pairs that give the company its subscription.
@@ -207,13 +209,14 @@ std::string Subscribe(Account& account, const std::string& userId, const PageWis
     if (account.Detail(keyDetail).empty()) account.SetDetail(keyDetail, serviceType + RandomDigits(keyDigits));
     // A tax service whose status was never set would count as subscribed.
     if (account.GetMode(taxes.name).changed == 0) account.SetMode(taxes.name, OEModeNone);
-    return "PSID=" + userId + "&ServiceKey=" + account.Detail(keyDetail) + "&Subtype=" + PlanFor(wish) + "&";
+    return "PSID=" + userId + "&ServiceKey=" + account.Detail(keyDetail) + "&Subtype=" + PlanFor(account, wish) + "&";
 }
 
-// Returns the pair that moves a company to the plan with the tax service. One that files its own taxes keeps its plan,
-// since it goes on with that until the service is active.
-std::string ChangeOfPlan(const PageWish& wish, std::uint16_t newMode) {
-    return newMode == OEModeVerified && wish.subtype == basicPlan ? std::string("Subtype=") + taxServicePlan + "&" : "";
+// Returns the pair that moves a company from the basic plan to that with the tax service. A restored backup may have
+// missed this.
+std::string ChangeOfPlan(Account& account, const PageWish& wish) {
+    const std::string plan = PlanFor(account, wish);
+    return wish.subtype == basicPlan && plan != basicPlan ? "Subtype=" + plan + "&" : "";
 }
 
 } // namespace
@@ -236,9 +239,9 @@ std::string CarryOut(const std::string& folder, const PageWish& wish) {
     Account account(folder, userId);
     Account::RollbackOnExit change(account);
     const Step* const step = StepFor(account, wish.action);
+    if (IsLeftToUpdate(account, *step)) return ChangeOfPlan(account, wish);
     if (!HasReached(account, step->required, step->requiredMode))
         throw std::runtime_error("The account has changed since the page was shown. Open the page again.");
-    if (IsLeftToUpdate(account, *step)) return "";
     if (isNew) account.SetDetail(employerIdDetail, wish.employerId);
     // A company that has left the service keeps its user ID, but not its key.
     const bool subscribes = wish.action == applyAction && (isNew || !wish.hasServiceKey);
@@ -246,7 +249,8 @@ std::string CarryOut(const std::string& folder, const PageWish& wish) {
     const std::string subscription = subscribes ? Subscribe(account, userId, wish) : "";
     const std::uint16_t mode = ModeAfter(account, *step);
     if (!HasReached(account, step->service, mode)) account.SetMode(step->service.name, mode);
-    const std::string status = StatusOf(account, step->service);
+    const std::string changes =
+        ChangeOfPlan(account, wish) + "FeatureStatus" + step->service.code + "=" + StatusOf(account, step->service);
     change.Commit();
-    return subscription + ChangeOfPlan(wish, mode) + "FeatureStatus" + step->service.code + "=" + status;
+    return subscription + changes;
 }

@@ -787,6 +787,48 @@ TEST_F(Enrol, ACompanyKeepsThePlanThatItHas) {
     EXPECT_THAT(Step({"status", "cafe"}, ""), ContainsRegex("level +4, subtype 3"));
 }
 
+TEST_F(Enrol, ABackupTakesOverThePlanWithTheTaxService) {
+    const Arguments taxService{"enrol", "tax-service", "florist"};
+    const std::string file = state + "/florist.company", backup = state + "/backup", unenrolled = state + "/unenrolled";
+    Status();
+    std::filesystem::copy_file(file, unenrolled);
+    for (std::int32_t steps = 0; steps < 2; ++steps) Step(directDeposit);
+    std::filesystem::copy_file(file, backup);
+    const auto restore = [&](const std::string& copy) {
+        std::filesystem::copy_file(copy, file, std::filesystem::copy_options::overwrite_existing);
+    };
+    const auto planIsTaken = ContainsRegex("level +4, subtype 3");
+
+    for (std::int32_t steps = 0; steps < 2; ++steps) Step(taxService);
+    restore(backup);
+    EXPECT_THAT(Step(taxService), HasSubstr("is now VERIFIED"));
+    EXPECT_THAT(Status(), planIsTaken);
+
+    Step(floristUpload, "");
+    LocalService(state + "/service").SetServices(NewAccounts().at(0), LocalService::Status::Terminated, {});
+    restore(backup);
+    Step({"update", "florist"}, "");
+    EXPECT_THAT(Step(taxService), HasSubstr("is still ACTIVE"));
+    EXPECT_THAT(Status(), planIsTaken);
+
+    restore(unenrolled);
+    Step(directDeposit);
+    EXPECT_THAT(Status(), planIsTaken);
+}
+
+// The bookshop's plan does not include the tax service.
+TEST_F(Enrol, AServiceOutsideThePlanCanOnlyBeSwitchedOff) {
+    Step({"status", "bookshop"}, "");
+    {
+        LocalService service(state + "/service");
+        host::Staff(service, "100200303").StartTaxService(today);
+    }
+    Step({"update", "bookshop"}, "");
+    EXPECT_THAT(Step({"feature", "TFP", "VERIFIED", "bookshop"}, "", 1), HasSubstr("does not include it"));
+    Step({"feature", "TFP", "NO", "bookshop"}, "");
+    EXPECT_THAT(Step({"page", "payroll", "bookshop"}, ""), HasSubstr("Tax service: NO"));
+}
+
 TEST_F(Enrol, AfterAResetTheNextSignOnSetsThePin) {
     Step({"update"}, "");
     LocalService(state + "/service").SetPin("100200301", "forgotten");
