@@ -48,15 +48,20 @@ bool ShowsDirectDeposit() { return COnlineFeatureSendStatus::GetShowDDAndUsageDa
 bool ShowsVendorPayments() { return COnlineFeatureSendStatus::GetShowDD4VInSendCenter(); }
 
 // A tax service that began with an update, and not with a sign-up, has given no IDs. With direct deposit alone, only
-// the payroll items that were changed have one. Items that nobody has used can do without.
-bool AnyUsedPayrollItemLacksServiceID() {
+// the payroll items that were changed have one. Items that nobody has used can do without, unless they are to be sent:
+// a host marks a new item, but gives it no ID.
+bool AnyPayrollItemNeedsServiceID() {
     DQEWrapper query;
     query.SetTrans(RowKind::PayItems);
     query.SetSelect(Col::PayItem);
+    query.SetSelect(Col::ToSend);
     query.SetStatement(Col::ServiceId, SelectOp::Is, "NULL");
     if (!query.DoQuery().Succeeded()) return false;
     std::vector<std::int32_t> items;
-    for (bool row = query.First(); row; row = query.Next()) items.push_back(query.GetInt(0));
+    for (bool row = query.First(); row; row = query.Next()) {
+        if (query.GetInt(1) != 0) return true;
+        items.push_back(query.GetInt(0));
+    }
     return IsAnyPayItemUsedByTransaction(items);
 }
 
@@ -81,7 +86,7 @@ bool COnlineSendManager::AssignServiceIDs() {
     const ReadWatch reads;
     // The sends of a company that has only applied for the tax service are whole too.
     const bool sendsTaxes = TaxServiceIsActive() || (TaxServiceIsPending() && !DirectDepositIsInUse());
-    const bool isUnnumbered = sendsTaxes && AnyUsedPayrollItemLacksServiceID();
+    const bool isUnnumbered = sendsTaxes && AnyPayrollItemNeedsServiceID();
     // A company that has applied for direct deposit again may still have voids of its earlier deposits to send.
     const bool sendsEmployees = AnyServiceIsInUse() || ShouldAssignEmployeePSIDs();
     if (reads.Failed()) return false;

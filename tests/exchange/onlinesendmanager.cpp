@@ -13,12 +13,14 @@
 #include "host/hostbase/query.h"
 #include "host/hostshell/application.h"
 #include "host/ledgerentries/account.h"
+#include "host/ledgerentries/payitem.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 #include "host/windows/machine.h"
 #include "host/windows/results.h"
 #include "service/behaviours.h"
 #include "service/psids.h"
+#include "service/psmark.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
 
@@ -145,13 +147,25 @@ TEST_F(SendManager, PayrollItemsAreNumberedOnceAUsedOneHasNoServiceId) {
         return QueriesRun() - before;
     };
     const std::uint32_t usual = countQueries();
-    RunSql("UPDATE pay_item SET service_id = NULL WHERE NOT EXISTS (SELECT 1 FROM line WHERE payItem = pay_item.rec)");
+    RunSql("UPDATE pay_item SET service_id = NULL, to_send = 0 "
+           "WHERE NOT EXISTS (SELECT 1 FROM line WHERE payItem = pay_item.rec)");
     ASSERT_GT(countUnnumbered(), 1);
     EXPECT_EQ(countQueries(), usual + 1); // one search for all of them
     EXPECT_GT(countUnnumbered(), 1);
     RunSql("UPDATE pay_item SET service_id = NULL WHERE rec = (SELECT max(payItem) FROM line)");
     Make();
     EXPECT_EQ(countUnnumbered(), 0);
+}
+
+TEST_F(SendManager, ANewPayrollItemIsNumberedBeforeItIsSent) {
+    CCPayItem item(CCPayItem::newRecord);
+    item.SetName("Bonus");
+    item.SetPayItemType(SalaryItem);
+    PSMarkToSend(&item);
+    ASSERT_TRUE(item.Save());
+    ASSERT_EQ(CCPayItem(item.GetRecNum()).GetPayrollServiceID(), 0);
+    Make();
+    EXPECT_NE(CCPayItem(item.GetRecNum()).GetPayrollServiceID(), 0);
 }
 
 TEST_F(SendManager, TheLiabilityAccountIsAskedForAndKept) {
