@@ -114,7 +114,6 @@ bool COnlineSendManager::ClearAndInitQueue() {
         if (!Log::CheckFailed("m_pSendQueue") && m_handler) m_handler->HandleMessage(&message);
         return false;
     }
-    m_type = COfxPayrollQueue::GetTransferType();
     m_pSendQueue->SetSendManager(this);
     return true;
 }
@@ -190,8 +189,9 @@ bool COnlineSendManager::IsThereNothingToSend() const {
 
 bool COnlineSendManager::Init(bool stopBeforeFundingQuestions, bool withWarnings) {
     if (m_initFailed || !m_pSendQueue || !SubscriptionDrivenBehaviors().CanUploadPayrollData()) return false;
-    if (m_type == OstrelTransfer && !CreateCompanyAdjustmentTxns()) return false;
-    if (m_type == DirectDepositTransfer && !UnmarkHistoryOfFailedUpload(/*afterUpdate=*/false)) return false;
+    const PayrollServiceTransferType type = COfxPayrollQueue::GetTransferType();
+    if (type == OstrelTransfer && !CreateCompanyAdjustmentTxns()) return false;
+    if (type == DirectDepositTransfer && !UnmarkHistoryOfFailedUpload(/*afterUpdate=*/false)) return false;
     return AddQueueItems() && (!withWarnings || ShowSendWarnings(stopBeforeFundingQuestions));
 }
 

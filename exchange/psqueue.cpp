@@ -39,14 +39,11 @@ constexpr std::int32_t requestChecked = 10, replyParsed = 90;
 
 constexpr std::int16_t uploadUnconfirmed = 1; // the error recovery state until the service's reply is stored
 
-PayrollServiceTransferType lastType = DefaultTransfer; // used again if no service of the company decides the type
-
 PayrollServiceTransferType TypeOfCompany() {
-    if (TaxServiceIsActive()) lastType = OstrelTransfer;
-    else if (DirectDepositIsInUse()) lastType = DirectDepositTransfer;
-    else if (TaxServiceIsPending()) lastType = BalanceFileTransfer;
-    else if (SubscriptionDrivenBehaviors().CanUploadCloudData()) lastType = CloudTransfer;
-    return lastType;
+    if (TaxServiceIsActive()) return OstrelTransfer;
+    if (DirectDepositIsInUse()) return DirectDepositTransfer;
+    if (TaxServiceIsPending()) return BalanceFileTransfer;
+    return SubscriptionDrivenBehaviors().CanUploadCloudData() ? CloudTransfer : DefaultTransfer;
 }
 
 // Each phase fills its own range of the progress bar.
@@ -442,4 +439,3 @@ bool PSSendUpdateRequestOnly(bool quiet, bool longTimeout, bool disasterRecovery
 }
 
 const StateReset queueReset(COfxPayrollQueue::DeleteQueue, StateReset::DestroyObjects);
-const StateReset typeReset([] { lastType = DefaultTransfer; });

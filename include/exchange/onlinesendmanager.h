@@ -94,7 +94,7 @@ private:
     std::vector<ItemType> m_itemTypes;
     COfxPayrollQueue* m_pSendQueue = nullptr; // owned
     bool m_firstDataItem = true;
-    bool m_initFailed = false; // service IDs could not be assigned
-    PayrollServiceTransferType m_type;
+    bool m_initFailed = false;               // service IDs could not be assigned
+    const PayrollServiceTransferType m_type; // as requested; with DefaultTransfer each queue chooses its own
     COLSMessageHandler* m_handler;
 };

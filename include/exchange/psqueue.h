@@ -53,7 +53,7 @@ enum UpdateOption : std::uint8_t { NormalUpdate = 0, QuietUpdate = 1 };
 
 class PAYROLL_API COfxPayrollQueue : public COfxQueue {
 public:
-    // DefaultTransfer chooses the type from the company's service.
+    // DefaultTransfer chooses the type from the company's service, and remains if it has none that decides.
     static COfxPayrollQueue* CreateQueue(PayrollServiceTransferType type);
     static void DeleteQueue();
     static COfxPayrollQueue* GetQueue() { return m_pQueue; } // null while there is no exchange

@@ -23,6 +23,7 @@
 #include "service/psmark.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
 
 #include <cstring>
 #include <functional>
@@ -166,6 +167,23 @@ TEST_F(SendManager, ANewPayrollItemIsNumberedBeforeItIsSent) {
     ASSERT_EQ(CCPayItem(item.GetRecNum()).GetPayrollServiceID(), 0);
     Make();
     EXPECT_NE(CCPayItem(item.GetRecNum()).GetPayrollServiceID(), 0);
+}
+
+// The update of the first send activates the tax service, so that its upload would lack the taxes.
+TEST_F(SendManager, TheSendAfterTheStartOfTheTaxServiceIncludesTheTaxes) {
+    SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
+    service.more = "<TAXSERVICESTATUS><TAXSERVICEMODE>2<DTACTIVE>20250101</TAXSERVICESTATUS>";
+    const auto manager = Make();
+    const auto isSent = [&] {
+        EXPECT_TRUE(manager->ClearAndInitQueue() && manager->Init(false, false));
+        manager->EnableRequest(PayrollData, true);
+        PSStatusLog status;
+        manager->GoOnline(status);
+        return !manager->GetItemOfType(PayrollData);
+    };
+    EXPECT_FALSE(isSent());
+    EXPECT_TRUE(isSent());
+    EXPECT_TRUE(service.Has(service.Posts().back(), "<TAXLINE>"));
 }
 
 TEST_F(SendManager, TheLiabilityAccountIsAskedForAndKept) {

@@ -282,6 +282,13 @@ TEST_F(SendTest, OneQueueAtATime) {
     ExpectNothingLeft();
 }
 
+TEST_F(SendTest, NoCompanyTakesOverTheTransferTypeOfAnother) {
+    EXPECT_EQ(COfxPayrollQueue::CreateQueue(DefaultTransfer)->GetTransferType(), OstrelTransfer);
+    COfxPayrollQueue::DeleteQueue();
+    for (const FSFeature service : {FeatureTFP, FeatureDD}) SetFeatureStatus(service, ESG_FS_INACTIVE);
+    EXPECT_EQ(COfxPayrollQueue::CreateQueue(DefaultTransfer)->GetTransferType(), DefaultTransfer);
+}
+
 // The request manager refers to the session, which ends with each send.
 TEST_F(SendTest, TheRequestManagerEndsWithItsSession) {
     desk.AllowBoxes();
