@@ -215,7 +215,7 @@ bool CPayrollDataQueueItem::PrepareToSend() {
     if (UserCancelled()) return false;
     if (PSPalvoSession::_pPaySession) PSPalvoSession::_pPaySession->DisableCancel();
     PSWriteLocalNextIDs();
-    if (!m_payrollQueue.GetPayrollServiceManager()->MarkUploadDataPending()) {
+    if (!m_payrollQueue.GetPayrollServiceManager()->MarkUploadDataPending(*m_pOfxPayrollRq)) {
         m_payrollQueue.SetStatInfo(PSStatNotPrepared);
         return false;
     }

@@ -324,7 +324,8 @@ bool CDownloadManager::Update(bool& transRecreated, bool& companyInfoChanged) {
     bool applied = false;
     try {
         VXPayOFXMapReset();
-        applied = CPreDownloadDataManager().ProcessOfxPayrollUpdateData(m_pUpdateData) && LockAndApply();
+        applied = RemoveWhatUndoesEdits() && CPreDownloadDataManager().ProcessOfxPayrollUpdateData(m_pUpdateData) &&
+                  LockAndApply();
     } catch (const StoreError& error) {
         ReportFailedRead(error);
         Report(PSKindServiceData, PSStatNotProcessed);
@@ -332,6 +333,13 @@ bool CDownloadManager::Update(bool& transRecreated, bool& companyInfoChanged) {
     transRecreated = m_bTransRecreated;
     companyInfoChanged = m_bCompanyInfoChanged;
     return applied;
+}
+
+bool CDownloadManager::RemoveWhatUndoesEdits() {
+    const OECompanyInfoMod* const company = m_pUpdateData->GetCompanyInfoMod();
+    if (company) m_receivedCompanyInfo = VersionsOf(*company);
+    return RemoveOwnVersions(*m_pUpdateData, m_pManager->m_bDisasterRecovery != 0) ||
+           Report(PSKindServiceData, PSStatNotProcessed);
 }
 
 bool CDownloadManager::LockAndApply() {
@@ -431,9 +439,11 @@ bool CDownloadManager::UpdateCompanyInfo() {
         return !reads.Failed();
     }
     const bool differs = DifferentOfxCompanyInfoModToVXPrefs(change);
-    if (reads.Failed() || !differs) return !reads.Failed();
-    m_bCompanyInfoChanged = OfxCompanyInfoModToVXPrefs(change);
-    return m_bCompanyInfoChanged;
+    const bool stored = !reads.Failed() && AllOrNothing([&] {
+        return StoreCurrentVersions(m_receivedCompanyInfo) && (!differs || OfxCompanyInfoModToVXPrefs(change));
+    });
+    m_bCompanyInfoChanged = stored && differs;
+    return stored;
 }
 
 // --- payroll items and employees

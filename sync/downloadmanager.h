@@ -6,6 +6,7 @@
 #include "exchange/psstat.h"
 #include "host/recordstore/lists.h"
 #include "sync/locklists.h"
+#include "sync/sentversions.h"
 
 #include <cstdint>
 #include <optional>
@@ -31,6 +32,7 @@ public:
     bool FoundRecordsLocked() const { return m_foundRecordsLocked; } // by another user, so that nothing was applied
 
 private:
+    bool RemoveWhatUndoesEdits();
     bool LockAndApply();
     static bool Report(PSStatErrKind kind, PSStatErrCode code);
 
@@ -85,6 +87,7 @@ private:
     bool m_bTransRecreated = false;
     bool m_bCompanyInfoChanged = false;
     bool m_foundRecordsLocked = false;
+    Versions m_receivedCompanyInfo; // all of it, also what is not applied
     struct {
         std::unordered_set<std::uint32_t> paychecks, payrollTxs;
         std::unordered_set<std::int32_t> employees, payItems;

@@ -15,6 +15,7 @@
 #include "mapping/namedictionaries.h"
 #include "service/psidqueries.h"
 #include "sync/payrolltargunits.h"
+#include "sync/sentversions.h"
 
 #include <algorithm>
 #include <utility>
@@ -105,14 +106,14 @@ bool CPayrollServiceManager::RenumberOvertakenPayrollTxs() {
 // --- marking before the post
 
 // Marks all or nothing: a transaction posted without its mark could be deleted here as never sent and still be paid.
-bool CPayrollServiceManager::MarkUploadDataPending() {
+bool CPayrollServiceManager::MarkUploadDataPending(const OEPayrollRq& upload) {
     const auto markTransaction = [&](const PendingTxEntry& entry) {
         return SetTargEverSent(entry.targRecNum, entry.view, true) || NotMarked(entry);
     };
     m_surelyNew.clear();
     RollbackOnExit all;
     if (all && std::ranges::all_of(m_uploadDataInfo.m_pToSendPayrollTxs, markTransaction) &&
-        (!m_sendsPaychecks || SetPaychecksPosted()) && all.Commit()) {
+        (!m_sendsPaychecks || SetPaychecksPosted()) && StorePostedVersions(VersionsOf(upload)) && all.Commit()) {
         return true;
     }
     all.Rollback();

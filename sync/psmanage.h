@@ -43,7 +43,7 @@ public:
     // then nothing may be sent.
     bool AddOfxUploadData(OEPayrollRq* request);
     // Call just before the post, since the reply may get lost. On false nothing is marked and nothing may be sent.
-    bool MarkUploadDataPending();
+    bool MarkUploadDataPending(const OEPayrollRq& upload);
     // Confirms what the service accepted; test the result with IsStatusOK. `serverError` means that it refused the
     // request.
     PSStatErrCode ConfirmUploadData(OEPayrollRq* sent, OEPayrollUpdateRs* response, OEPayrollRs* payroll, bool accepted,

@@ -24,6 +24,7 @@
 #include "sync/markingrules.h"
 #include "sync/payrolltargunits.h"
 #include "sync/psmanage.h"
+#include "sync/sentversions.h"
 
 #include <algorithm>
 #include <utility>
@@ -160,7 +161,8 @@ bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
     if (!CWendraVoidPaycheckLog().ClearUpTo(m_lastVoided) || !ConfirmPayChecksSent(sent, /*accepted=*/true))
         return false;
     const bool cleared = prefs.SetWendraSendFullPaycheckMods(false) &&
-                         DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "false").Succeeded();
+                         DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "false").Succeeded() &&
+                         StoreCurrentVersions(VersionsOf(sent));
     if (!transaction.Commit() || !cleared) return false; // the commit comes first, to keep the confirmed records
     SetOnlinePayrollServiceInfoReset(false);
     return companyConfirmed;

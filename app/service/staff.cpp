@@ -124,6 +124,7 @@ void Change(Account& account, OEDataObj& record) {
         if (kind == Kind::Paycheck) DemandHeaderOnly(record);
         KeepRest(kind, record, *Trusted(account, *before), true);
         kept.uniqueId = before->uniqueId;
+        DropValues(record, {OE_ID_HALVPS_MODTIMESTAMP}); // the company would take the change for its own upload
     }
     Store(account, kept, record, isNew);
     change.Commit();
