@@ -12,10 +12,12 @@
 #include "host/postings/liability.h"
 #include "host/postings/paycheck.h"
 #include "host/storehost/companyfile.h"
+#include "host/storehost/error.h"
 #include "host/storehost/locks.h"
 #include "host/storehost/statement.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
+#include "host/windows/clock.h"
 #include "host/windows/http.h"
 #include "host/windows/machine.h"
 #include "resources/forms.h"
@@ -24,6 +26,7 @@
 #include "rules/restrictiongate.h"
 #include "service/psmark.h"
 #include "sync/verifystuckpaychecks.h"
+#include "tests/simulation/books.h"
 #include "tests/simulation/failures.h"
 
 #include <gtest/gtest.h>
@@ -44,6 +47,8 @@ const std::string livePaychecks = Select("trans", isPaycheck + " AND isVoid = 0"
 const std::string payrollTransactions = Select(
     "trans",
     "view IN " + InList({TVIEW_PAYCHECK, TVIEW_LIABCHECK, TVIEW_BEGINBALCHECK, TVIEW_LIABADJUST, TVIEW_REFUNDCHECK}));
+const std::string ownPayments = // not those that the service has made
+    Select("trans", "isVoid = 0 AND rec IN (SELECT trans FROM line WHERE memo LIKE 'by hand%')");
 const std::string waiting = Select("trans", isToSend);
 const std::string waitingPayments = Select("trans", isToSend + " AND view = " + std::to_string(TVIEW_LIABCHECK));
 const std::string people = Select("name", "deleted = 0 AND type = " + std::to_string(EmployeeName));
@@ -77,6 +82,14 @@ std::string Describe(CTransaction& transaction) {
 
 // Returns the seed of boxes, forms and dialogs that the desk had no script for.
 std::int32_t UnexpectedCount() { return testing::UnitTest::GetInstance()->ad_hoc_test_result().total_part_count(); }
+
+// Rises from one command to the next, so that UserEdits knows the newest value of a field. It has seven digits.
+std::int64_t NewestNumber() {
+    constexpr std::int64_t secondsPerNumber = 100; // less than a command takes
+    return Clock::Seconds() / secondsPerNumber % UserEdits::numbers;
+}
+
+std::string MemoOfPayment() { return "by hand, no. " + std::to_string(NewestNumber()); }
 
 // Changes the pay by `cents`, which may be negative. The last direct deposit, if any, takes the difference.
 void Raise(CPaycheck& paycheck, std::int64_t cents) {
@@ -156,6 +169,7 @@ std::string Actions::PayAgency() {
     payment->SetThruDate(like->GetDate());
     payment->SetAccount(like->GetAccount());
     payment->SetPayee(item.GetTaxAuthority());
+    payment->SetMemo(MemoOfPayment().c_str());
     payment->SetAmount(BalFromCents(-cents));
     LineRecord& line = payment->GetTEditHandle()->GetTrans()->AddTarget().Fields();
     line.payItem = static_cast<std::uint32_t>(item.GetRecNum());
@@ -164,6 +178,14 @@ std::string Actions::PayAgency() {
     line.amount = BalFromCents(cents);
     const host::EditResult result = host::SaveTransaction(*payment);
     return DescribeResult(result, "paid " + item.GetName().str() + ", " + Describe(*payment));
+}
+
+std::string Actions::ChangePayment() {
+    const auto payment = Read<CLiabilityCheck>(PickRecord(ownPayments));
+    if (!payment) return "nothing to change";
+    payment->SetMemo(MemoOfPayment().c_str());
+    const host::EditResult result = host::SaveTransaction(*payment);
+    return DescribeResult(result, "changed " + Describe(*payment));
 }
 
 // A paycheck that was sent is changed only as far as the paycheck window allows.
@@ -242,8 +264,28 @@ std::string Actions::Hire() {
 std::string Actions::EditPerson() {
     CPayrollEmployee employee(static_cast<std::int32_t>(PickRecord(people)));
     if (Pick(3) == 0) employee.SetIsHidden(!employee.GetIsHidden());
-    employee.SetTel1("(212) 555-" + std::to_string(1000 + Pick(9000)));
+    employee.SetTel1("(212) " + std::to_string(NewestNumber()));
     return DescribeResult(host::SaveEmployee(employee), "changed person " + std::to_string(employee.GetRecNum()));
+}
+
+// Changes what a deduction is by default, or for one employee.
+std::string Actions::EditDeduction() {
+    const auto record = static_cast<std::int32_t>(PickRecord(deductionItems));
+    CCPayItem item(record);
+    if (Pick(2)) {
+        BalType amount = item.GetDefaultAmount(); // or a rate
+        amount.value = -NewestNumber();
+        item.SetDefaultAmount(amount);
+        return DescribeResult(host::SavePayItem(item), "changed deduction " + std::to_string(record));
+    }
+    CPayrollEmployee employee(static_cast<std::int32_t>(PickRecord(people)));
+    if (employee.GetNumCustomItems() == 0) {
+        employee.CustomItemsInsert(0);
+        employee.SetCustomItemsPayItem(0, item);
+    }
+    employee.SetCustomItemsAmount(0, BalFromCents(-NewestNumber()));
+    const std::string name = std::to_string(employee.GetRecNum());
+    return DescribeResult(host::SaveEmployee(employee), "changed the deduction of person " + name);
 }
 
 std::string Actions::Dismiss() {
@@ -256,7 +298,7 @@ std::string Actions::Dismiss() {
 std::string Actions::EditItem() {
     CCPayItem item(static_cast<std::int32_t>(PickRecord(items)));
     const std::string name = item.GetName().str();
-    item.SetName(name.substr(0, name.find(" no.")) + " no. " + std::to_string(Pick(100)));
+    item.SetName(name.substr(0, name.find(' ')) + " no. " + std::to_string(NewestNumber()));
     return DescribeResult(host::SavePayItem(item), "renamed item " + name);
 }
 
@@ -318,7 +360,8 @@ std::string Actions::Close() {
 
 // --- the payroll service
 
-std::string Actions::Send() {
+// An exception is how the host layer reports a failed read.
+std::string Actions::Send() try {
     m_desk.boxes.clear();
     const host::SendReport report = host::SendPayroll();
     using Text = host::SendReport::Text;
@@ -334,6 +377,8 @@ std::string Actions::Send() {
     if (report.heldBack == host::HeldBack::TooLate) return "too late:" + shown;
     if (report.sent && host::TooOldPaychecksWait()) return "sent, but some paychecks are too old:" + shown;
     return (report.sent ? "sent, status " : "not sent, status ") + std::to_string(report.status) + ":" + shown;
+} catch (const StoreError& error) {
+    return std::string("stopped: ") + error.what();
 }
 
 // Takes the paychecks that are too old for any send out of it.
@@ -372,6 +417,7 @@ std::string Actions::Do(std::istream& command) {
         {"delete", &Actions::Delete},
         {"hire", &Actions::Hire},
         {"person", &Actions::EditPerson},
+        {"deduction", &Actions::EditDeduction},
         {"dismiss", &Actions::Dismiss},
         {"item", &Actions::EditItem},
         {"makeitem", &Actions::MakeItem},
@@ -381,6 +427,7 @@ std::string Actions::Do(std::istream& command) {
         {"send", &Actions::Send},
         {"look", &Actions::CheckIdle},
         {"agency", &Actions::PayAgency},
+        {"payment", &Actions::ChangePayment},
         {"regret", &Actions::DeleteOrVoidPending},
         {"update", &Actions::Update},
         {"verify", &Actions::Verify},

@@ -33,6 +33,7 @@ private:
 
     std::string Pay();
     std::string PayAgency();
+    std::string ChangePayment();
     std::string Change();
     std::string Void();
     std::string Delete();
@@ -42,6 +43,7 @@ private:
     std::string Postpone();
     std::string Hire();
     std::string EditPerson();
+    std::string EditDeduction();
     std::string Dismiss();
     std::string EditItem();
     std::string MakeItem();

@@ -5,6 +5,8 @@
 #include "host/journalengine/views.h"
 #include "host/ledgerentries/name.h"
 #include "host/ofxmodel/codes.h"
+#include "host/storehost/fieldvalue.h"
+#include "host/wagecalc/employee.h"
 #include "tests/simulation/reader.h"
 
 #include <algorithm>
@@ -70,6 +72,60 @@ std::int64_t DepositsOf(const host::ServiceHoldings::Entry& entry) {
     for (const auto& line : entry.lines)
         cents += line.kind == "DIRDEPLINE" || (line.kind == "TXLINE" && line.item == 0) ? line.cents : 0;
     return cents;
+}
+
+// --- the users' edits
+
+// Returns 0 for other numbers, such as those in the provider's names, which have fewer digits.
+std::int64_t EnteredNumber(std::string text) {
+    std::erase_if(text, [](unsigned char character) { return !std::isdigit(character); });
+    const std::int64_t number = text.empty() ? 0 : std::stoll(text) % UserEdits::numbers;
+    return number < UserEdits::numbers / 10 ? 0 : number;
+}
+
+// Returns the amount of the first deduction in an employee's list.
+std::string FirstAmountIn(const std::string& customItems) {
+    EmployeeRecord employee;
+    const std::vector<Field>& fields = EmployeeRecord::Table().Core().Fields();
+    UnpackList(*std::ranges::find(fields, std::string_view("CustomItems"), &Field::name), customItems, &employee);
+    return employee.customItems.empty() ? "" : std::to_string(employee.customItems.front().amount.value);
+}
+
+struct EditedField {
+    std::string name;   // with the unique ID of its record
+    std::string record; // as the provider names it
+    std::int64_t value;
+    bool waits; // to be sent
+};
+
+std::vector<EditedField> EditedFields(const std::string& companyFile) {
+    const struct {
+        std::string columns;
+        std::string from;
+        std::vector<std::string> fields;
+    } sources[] = {
+        {"rec || '-' || created, 'person ' || PayrollServiceID, ToSend",
+         "name JOIN employee USING (rec) WHERE deleted = 0 AND type = " + std::to_string(EmployeeName),
+         {"phone1", "CustomItems"}},
+        {"rec || '-' || created, 'item ' || service_id, to_send",
+         "pay_item WHERE deleted = 0",
+         {"name", "default_amount"}},
+        {"trans || '-' || timeStamp, 'transaction ' || payrollServiceID, onlineState = " +
+             std::to_string(ONLINE_TO_SEND),
+         "trans t JOIN line l ON trans = t.rec AND position = 0 WHERE t.view = " + std::to_string(TVIEW_LIABCHECK),
+         {"memo"}}};
+    const Reader file(companyFile);
+    std::vector<EditedField> found;
+    for (const auto& source : sources) {
+        for (const std::string& field : source.fields) {
+            file.Each("SELECT " + source.columns + ", " + field + " FROM " + source.from, [&](const Reader::Row& row) {
+                const std::string value = row.Text(3);
+                const std::int64_t number = EnteredNumber(field == "CustomItems" ? FirstAmountIn(value) : value);
+                found.push_back({field + " of " + row.Text(0), row.Text(1), number, row.Int(2) != 0});
+            });
+        }
+    }
+    return found;
 }
 
 } // namespace
@@ -194,6 +250,32 @@ std::int64_t Deposits::Ordered() const {
     std::int64_t cents = 0;
     for (const auto& paycheck : m_ordered) cents += paycheck.second.cents;
     return cents;
+}
+
+void UserEdits::Observe(const std::string& companyFile) {
+    if (m_fileIsLost) return;
+    for (const EditedField& field : EditedFields(companyFile)) {
+        std::int64_t& newest = m_newest[field.name];
+        newest = std::max(newest, field.value);
+    }
+}
+
+void UserEdits::FileIsLost(const std::string& companyFile) {
+    m_newest.clear();
+    for (const EditedField& field : EditedFields(companyFile))
+        if (!field.waits) m_newest[field.name] = field.value;
+    m_fileIsLost = true;
+}
+
+Entries UserEdits::Undone(const std::string& companyFile, const std::set<std::string>& changedByProvider) {
+    Entries undone;
+    for (const EditedField& field : EditedFields(companyFile)) {
+        const std::int64_t newest = std::exchange(m_newest[field.name], field.value);
+        if (field.value < newest && !changedByProvider.contains(field.record))
+            undone.push_back(field.name + ": " + std::to_string(field.value) + ", not " + std::to_string(newest));
+    }
+    m_fileIsLost = false;
+    return undone;
 }
 
 Entries LeftOvers(const std::string& companyFile, Uploads uploads) {

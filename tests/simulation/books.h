@@ -65,6 +65,26 @@ private:
     std::map<std::int64_t, std::int64_t> m_withdrawn; // cents by ID; a first upload makes them payments of the company
 };
 
+// The newest value that the users have entered in each field. They enter numbers that rise with time, so a lower one is
+// an older value.
+class UserEdits {
+public:
+    static constexpr std::int64_t numbers = 10'000'000; // the last seven digits of a field count
+
+    // Must see each edit before an update can undo it.
+    void Observe(const std::string& companyFile);
+    // Call it before a backup replaces the file. Of what the backup lacks, the next update brings back what was sent.
+    // It can also replace what is edited before, so that does not count.
+    void FileIsLost(const std::string& companyFile);
+    // Call it after a successful send. Returns a line for each field with an older value, except in the records that
+    // the provider has changed since the last call, such as "person 5".
+    Entries Undone(const std::string& companyFile, const std::set<std::string>& changedByProvider);
+
+private:
+    std::map<std::string, std::int64_t> m_newest; // by record and field
+    bool m_fileIsLost = false;                    // and no send has succeeded since
+};
+
 // Returns a line for each thing that must not remain after a successful send: marks, log entries, damaged data.
 Entries LeftOvers(const std::string& companyFile, Uploads uploads = Uploads::All);
 

@@ -25,7 +25,10 @@ std::string Provider::ChangePerson(const ServiceHoldings& held) {
     const std::int64_t id = (Pick(2) ? held.people.back() : held.people[Pick(held.people.size())]).id;
     switch (Pick(3)) {
     case 0: return "added person " + to_string(m_staff.AddEmployee("Ann", NewName()));
-    case 1: m_staff.RenameEmployee(id, "Bo", NewName()); return "renamed person " + to_string(id);
+    case 1:
+        m_staff.RenameEmployee(id, "Bo", NewName());
+        m_changed.insert("person " + to_string(id));
+        return "renamed person " + to_string(id);
     default: m_staff.DeleteEmployee(id); return "deleted person " + to_string(id);
     }
 }
@@ -34,7 +37,10 @@ std::string Provider::ChangePerson(const ServiceHoldings& held) {
 std::string Provider::ChangeItem(const ServiceHoldings& held) {
     const ServiceHoldings::Item& item = Pick(2) ? held.items.back() : held.items[Pick(held.items.size())];
     switch (item.kind == "TAXITEM" || item.kind == "DIRDEPITEM" ? 0 : Pick(3)) {
-    case 0: m_staff.RenameItem(item.id, NewName()); return "renamed item " + to_string(item.id);
+    case 0:
+        m_staff.RenameItem(item.id, NewName());
+        m_changed.insert("item " + to_string(item.id));
+        return "renamed item " + to_string(item.id);
     case 1: return "added item " + to_string(m_staff.AddItem(NewName(), item.id)) + " like " + to_string(item.id);
     default: m_staff.DeleteItem(item.id); return "deleted item " + to_string(item.id);
     }
@@ -74,6 +80,7 @@ std::string Provider::ChangeTransaction(const ServiceHoldings& held, const std::
     const bool deletes = !isWithdrawal && Pick(2);
     if (deletes) m_staff.DeleteTransaction(transaction.id);
     else m_staff.SetTransactionMemo(transaction.id, NewName());
+    m_changed.insert("transaction " + to_string(transaction.id));
     return (deletes ? "deleted transaction " : "changed the memo of transaction ") + to_string(transaction.id);
 }
 

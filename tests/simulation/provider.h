@@ -5,7 +5,9 @@
 
 #include <cstdint>
 #include <random>
+#include <set>
 #include <string>
+#include <utility>
 
 class Provider {
 public:
@@ -15,6 +17,8 @@ public:
     // Makes one change, which the seed selects, and returns what it was.
     std::string Work(std::uint64_t seed, std::int64_t now);
     const StaffRecords& Added() const { return m_added; }
+    // Returns the people, payroll items and transactions that were changed since the last call, such as "person 5".
+    std::set<std::string> TakeChanged() { return std::exchange(m_changed, {}); }
 
 private:
     std::size_t Pick(std::size_t count) { return m_random() % count; }
@@ -30,4 +34,5 @@ private:
     host::Staff m_staff;
     std::mt19937_64 m_random;
     StaffRecords m_added;
+    std::set<std::string> m_changed;
 };

@@ -21,9 +21,9 @@ public:
     struct Row {
         sqlite3_stmt* statement;
         std::int64_t Int(int column) const { return sqlite3_column_int64(statement, column); }
-        std::string Text(int column) const {
+        std::string Text(int column) const { // also for a blob
             const auto* const text = reinterpret_cast<const char*>(sqlite3_column_text(statement, column));
-            return text ? text : "";
+            return text ? std::string(text, static_cast<std::size_t>(sqlite3_column_bytes(statement, column))) : "";
         }
     };
     void Each(const std::string& sql, const std::function<void(const Row&)>& call) const {

@@ -60,8 +60,9 @@ protected:
 
     std::string RandomEdit() {
         static constexpr std::array verbs{
-            "pay",    "pay",     "pay",  "change",   "change",   "change", "void", "void",  "delete", "delete", "hire",
-            "person", "dismiss", "item", "makeitem", "dropitem", "open",   "open", "close", "agency", "agency"};
+            "pay",      "pay",  "pay",    "change", "change",    "change",    "void",    "void",   "delete",
+            "delete",   "hire", "person", "person", "deduction", "deduction", "dismiss", "item",   "makeitem",
+            "dropitem", "open", "open",   "close",  "agency",    "agency",    "payment", "payment"};
         return OneOf(verbs);
     }
     // The ranges match what a command reaches: an edit writes about thirty times, a send shows about a hundred steps.
@@ -83,9 +84,14 @@ protected:
         return std::string("fail ") + kind.name + " " + std::to_string(Pick(sends ? kind.ofSends : kind.ofEdits)) + " ";
     }
 
+    void Edit(User& user, const std::string& failure = "") {
+        Do(user, failure + RandomEdit());
+        m_edits.Observe(m_office.company);
+    }
+
     void Work() {
         for (std::int64_t left = 4 + Pick(12); left > 0; --left)
-            Do(RandomUser(), (Pick(4) == 0 ? RandomFailure(false) : "") + RandomEdit());
+            Edit(RandomUser(), Pick(4) == 0 ? RandomFailure(false) : "");
     }
 
     // Without the tax service a company would take none of the staff's changes.
@@ -131,7 +137,7 @@ protected:
         command += " " + std::to_string(Pick(1'000'000'000));
         SetServiceClock();
         sender.Post(command);
-        for (std::int64_t left = Pick(4); left > 0; --left) Do(other, RandomEdit());
+        for (std::int64_t left = Pick(4); left > 0; --left) Edit(other);
         Observe();
         if (otherSends) Do(other, "send");
         CheckOutcome(sender, command, sender.WaitForOutcome());
@@ -180,6 +186,7 @@ protected:
         // The comparison above would also pass if a withdrawal had been overwritten.
         EXPECT_THAT(WithdrawalsOfService(held), testing::IsSupersetOf(m_withdrawn));
         EXPECT_EQ(LeftOvers(m_office.company, m_uploads), Entries());
+        EXPECT_EQ(m_edits.Undone(m_office.company, m_provider.TakeChanged()), Entries());
         EXPECT_EQ(m_deposits.Withdrawn(), m_deposits.Ordered());
         std::ifstream log(m_folder + "/service/service.log");
         EXPECT_TRUE(log);
@@ -187,9 +194,10 @@ protected:
             EXPECT_THAT(line, testing::Not(testing::HasSubstr("disburse advice")));
     }
 
-    // The company file may have lost any record that the service has, and get it back with another unique ID. A
-    // paycheck that it has as sent keeps its date when the service reports a later change.
-    void FileIsRestored() {
+    // Its backup may lack any record that the service has, and get it back with another unique ID. A paycheck that it
+    // has as sent keeps its date when the service reports a later change.
+    void FileIsLost() {
+        m_edits.FileIsLost(m_office.company);
         const host::ServiceHoldings held = m_service.Holdings(example::bakerySubscription.userId);
         for (const auto& paycheck : held.paychecks) {
             m_restored.paychecks.insert(paycheck.id);
@@ -208,6 +216,7 @@ private:
     StaffRecords m_restored;
     std::set<std::string> m_withdrawn; // every withdrawal seen at the service so far
     Deposits m_deposits;
+    UserEdits m_edits;
 };
 
 TEST_P(Simulation, ServiceMatchesCompanyFileAfterFailures) {
@@ -239,8 +248,8 @@ protected:
     }
     void Restore() {
         Note("the backup is restored");
+        FileIsLost();
         CopyFile(m_backup, m_office.company);
-        FileIsRestored();
     }
 
 private:
