@@ -123,7 +123,8 @@ bool ReportWaitingVendorPayments(const std::string& company, bool vendorsEnded) 
     }
     std::cout << (std::ranges::any_of(waiting, &host::VendorCheck::atService)
                       ? "Do not pay them in another way: the payroll service may have them."
-                      : "Before you pay one in another way, void it.")
+                      : "Before you pay one in another way, void it. The next send then shows whether the vendor "
+                        "already has the money.")
               << " ./run send " << company
               << " sends them, and each is paid only once.\nA payment that was never sent and is more than a week old, "
                  "or that has no bank account, holds back the others until ./run void NUMBER "

@@ -218,6 +218,10 @@ int SendWaiting(const Connection& connection, const std::string& company) {
     const bool vendorsLeft = ReportWaitingVendorPayments(company, sent.vendorsEnded);
     if (outcome == Outcome::Failed) return 1;
     const bool unmarked = ReportUnmarkedPayroll(company);
+    if (!unmarked && outcome == Outcome::Sent && host::NewestPayDate() < GetOnTaxServiceDate()) {
+        std::cout << "\n";
+        PrintWhoPaysTaxes();
+    }
     const bool tooOld = ReportTooOld(company);
     if (ReportUnpaidDeposits(company) || vendorsLeft) return 1;
     if (outcome != Outcome::Sent && !vendorsWaited) return 0;

@@ -31,7 +31,7 @@ Status ProcessCheckedPaychecks(FOTxlTag* list, Operation operation) {
         Status decision;
         const PaycheckChange change = ChangePaycheck(record, [&](CPaycheck& paycheck) {
             PayrollTransactionProxy proxy(paycheck);
-            // The service never had such a deposit. Marked, it would be paid, or hold back all payroll as too old.
+            // The service doesn't know such a deposit. Marked, it would be paid, or hold back all payroll as too old.
             if (IsNewPaycheck(proxy) && proxy.HasDirectDepositTarget()) return true;
             decision = ((*handler).*operation)(proxy);
             return decision.Succeeded();

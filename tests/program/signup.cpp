@@ -81,6 +81,18 @@ TEST_F(SignUpStep, WithAStartNextYearTheCompanyPaysTheTaxesUntilThen) {
     }
 }
 
+TEST_F(SignUpStep, WithAStartNextQuarterEachPayrollUntilThenNamesWhoPaysItsTaxes) {
+    today = "2025-05-20";
+    std::string script = Whole(Quarter(1), TaxesDue(5));
+    const std::string startNow = Next({19921, 19926});
+    script.replace(script.find(startNow), startNow.size(), On(19921, "choose 185\n") + Next({19933}));
+    const Outcome signedUp = Pipe({"sign-up", "cafe"}, script);
+    ASSERT_EQ(signedUp.code, 0) << signedUp.text;
+    const Outcome paid = Run({"pay", "cafe"});
+    EXPECT_TRUE(paid.Has("the taxes of paychecks from 07/01/2025 on, and the company itself those")) << paid.text;
+    EXPECT_TRUE(paid.Has("All is sent.")) << paid.text;
+}
+
 TEST_F(SignUpStep, RepeatsACutUploadAfterAnUpdateHasBroughtTheActivation) {
     today = "2025-12-29";
     const std::string check = On(19921, "choose 185\n") + Next({20023, 19946}) + Employees() + Next({19922});
