@@ -1,11 +1,14 @@
 // Edits that wait to be sent, against updates that bring the older version of the record back: after a lost response,
 // with another record that refers to it, or from another copy of the company file.
+#include "app/host/newpayroll.h"
+#include "app/host/paydates.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/ofxmodel/objects.h"
 #include "host/postings/liability.h"
 #include "host/storehost/filemgr.h"
+#include "host/wagecalc/taxtablefile.h"
 #include "service/derozurirav.h"
 #include "service/psmark.h"
 #include "tests/sync/withlocalservice.h"
@@ -102,6 +105,22 @@ INSTANTIATE_TEST_SUITE_P(
                     Edit{"TaxPayment", SetTaxPaymentDay, TaxPaymentDay},
                     Edit{"CompanyAccount", SetCompanyAccount, CompanyAccount}),
     [](const testing::TestParamInfo<Edit>& edit) { return edit.param.name; });
+
+using LaterWageAccount = WithLocalService;
+
+TEST_F(LaterWageAccount, GetsTheNextWages) {
+    ASSERT_TRUE(LoadTaxTable());
+    SetWageAccount(11);
+    SendInVain("cut");
+    SetWageAccount(12);
+    ASSERT_TRUE(Send().sent);
+    ASSERT_EQ(host::WriteNextPayroll(host::CheckedPayDate(host::NextPayDate())).failure, "");
+    ASSERT_TRUE(Send().sent);
+    const std::string last = "(SELECT max(trans) FROM line JOIN trans ON trans.rec = trans WHERE view = 20 AND name = ";
+    EXPECT_EQ(Rows("SELECT ddAccountNumber FROM line WHERE ddAccountNumber <> '' AND trans = " + last +
+                   to_string(Tomas().GetRecNum()) + ")"),
+              Texts{"12"});
+}
 
 // --- payroll items that come back because another record refers to them
 
@@ -217,6 +236,7 @@ using EditInCopy = WithLocalService;
 TEST_F(EditInCopy, SurvivesIfAnotherCopySendsSomethingElseBeforeIt) {
     ASSERT_TRUE(Send().sent);
     MakeSecondCopy();
+    std::filesystem::copy_file(Path("second"), Path("third"));
     const auto setPhone = [](CPayrollEmployee employee) {
         employee.SetTel1("555-0102");
         ASSERT_TRUE(host::SaveEmployee(employee));
@@ -235,6 +255,9 @@ TEST_F(EditInCopy, SurvivesIfAnotherCopySendsSomethingElseBeforeIt) {
     Open("second");
     EXPECT_TRUE(Update().updated);
     EXPECT_EQ(WageAccount(), "12");
+    Open("third");
+    EXPECT_TRUE(Update().updated);
+    EXPECT_EQ(WageAccount(), "12") << "as the service has it";
 }
 
 TEST_F(EditInCopy, SurvivesARestoredBackupInWhichTheSameRecordIsEdited) {
