@@ -6,6 +6,7 @@
 #include "host/journalengine/targtype.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
+#include "host/ofxmodel/settertags.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/recordids.h"
@@ -13,6 +14,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <map>
 #include <sstream>
 #include <vector>
 
@@ -78,29 +80,60 @@ bool Waits(const OEDataObj& change) {
 
 // --- company information
 
-// The bank account is one element, or parts of two accounts could be mixed.
-std::string VersionOfAccount(const OECompanyInfo& company) {
-    std::string version = TextOf(company, OE_ID_HALVPS_BANKNAME);
-    const OEBankAccount* const account = company.GetBankAccountFrom();
-    for (const OETagID element : {OE_ID_BANKID, OE_ID_ACCTID, OE_ID_ACCTTYPE})
-        version += '|' + (account ? TextOf(*account, element) : std::string());
-    return Version(OE_ID_BANKACCTFROM, "", version);
+// Returns the first element of the address, person or bank account that an element is part of, or the element itself.
+OETagID WholeOf(OETagID element) {
+    using Info = OECompanyInfo;
+    static const std::vector<std::vector<OETagID>> wholes{
+        {OETagOf<&Info::SetAddr1>, OETagOf<&Info::SetAddr2>, OETagOf<&Info::SetCity>, OETagOf<&Info::SetState>,
+         OETagOf<&Info::SetPostalCode>},
+        {OETagOf<&Info::SetMailAddr1>, OETagOf<&Info::SetMailAddr2>, OETagOf<&Info::SetMailCity>,
+         OETagOf<&Info::SetMailState>, OETagOf<&Info::SetMailPostalCode>},
+        {OETagOf<&Info::SetStrtAddr1>, OETagOf<&Info::SetStrtAddr2>, OETagOf<&Info::SetStrtCity>,
+         OETagOf<&Info::SetStrtState>, OETagOf<&Info::SetStrtPostalCode>},
+        {OETagOf<&Info::SetPrincipalFirstName>, OETagOf<&Info::SetPrincipalLastName>,
+         OETagOf<&Info::SetPrincipalMidIni>, OETagOf<&Info::SetPrincipalTitle>},
+        {OE_ID_BANKACCTFROM, OE_ID_HALVPS_BANKNAME}};
+    for (const auto& whole : wholes)
+        if (std::ranges::find(whole, element) != whole.end()) return whole.front();
+    return element;
 }
 
-std::string VersionOf(const OEValue& element) {
-    return Version(static_cast<OETagID>(element.tag), "", TextOf(element));
+// Returns the versions by element. What belongs together has one version, or parts of two addresses could be mixed.
+std::map<OETagID, std::string> VersionsByElement(const OECompanyInfo& company) {
+    std::map<OETagID, std::set<std::string>> values;
+    const auto add = [&](const OEDataObj* part, auto wholeOf) {
+        if (!part) return;
+        for (const OEValue element : part->GetContent().values) {
+            const auto tag = static_cast<OETagID>(element.tag);
+            const std::string value = TextOf(element);
+            if (!value.empty()) values[wholeOf(tag)].insert(std::to_string(tag) + '=' + value);
+        }
+    };
+    add(&company, WholeOf);
+    for (const OEDataObj* const part : {static_cast<const OEDataObj*>(company.GetContact()),
+                                        static_cast<const OEDataObj*>(company.GetBankAccountFrom())})
+        add(part, [&](OETagID) { return part->GetType(); });
+    values.erase(OE_ID_HALVPS_SUBTYPE); // users do not edit the plan, so the service's is always taken
+    std::map<OETagID, std::string> versions;
+    for (const auto& [element, parts] : values) {
+        std::string version;
+        for (const std::string& part : parts) version += part + '|';
+        versions[element] = Version(element, "", version);
+    }
+    return versions;
 }
 
 void RemoveOwnElements(OECompanyInfoMod& company, const Versions& own) {
-    const bool hasOwnAccount = own.contains(VersionOfAccount(company));
-    const auto removeFrom = [&](OEDataObj& part) {
-        part.GetContent().values.EraseIf([&](const OEValue& element) {
-            return element.tag == OE_ID_HALVPS_BANKNAME ? hasOwnAccount : own.contains(VersionOf(element));
-        });
+    const std::map<OETagID, std::string> versions = VersionsByElement(company);
+    const auto isOwn = [&](OETagID element) {
+        const auto version = versions.find(element);
+        return version != versions.end() && own.contains(version->second);
     };
-    removeFrom(company);
-    if (OEContact* const contact = company.GetContact()) removeFrom(*contact);
-    if (hasOwnAccount) company.SetBankAccountFrom(nullptr);
+    company.GetContent().values.EraseIf([&](const OEValue& element) {
+        return isOwn(WholeOf(static_cast<OETagID>(element.tag)));
+    });
+    if (company.GetContact() && isOwn(company.GetContact()->GetType())) company.SetContact(nullptr);
+    if (isOwn(OE_ID_BANKACCTFROM)) company.SetBankAccountFrom(nullptr);
 }
 
 // --- storage
@@ -144,16 +177,7 @@ Versions VersionsOf(const OEPayrollRq& upload) {
 
 Versions VersionsOf(const OECompanyInfo& company) {
     Versions versions;
-    const auto add = [&](const OEDataObj& part) {
-        for (const OEValue element : part.GetContent().values) {
-            // Users do not edit the plan, so the service's is always taken.
-            if (element.tag != OE_ID_HALVPS_SUBTYPE && element.tag != OE_ID_HALVPS_BANKNAME)
-                versions.insert(VersionOf(element));
-        }
-    };
-    add(company);
-    if (const OEContact* const contact = company.GetContact()) add(*contact);
-    if (company.GetBankAccountFrom()) versions.insert(VersionOfAccount(company));
+    for (const auto& [element, version] : VersionsByElement(company)) versions.insert(version);
     return versions;
 }
 

@@ -217,6 +217,25 @@ TEST_F(WaitingEdit, OfTheCompanyAccountIsNotMixedWithAnotherAccount) {
     EXPECT_EQ(prefs.GetServiceBankAccount(), expected);
 }
 
+// The service's record has the new street in the city that was sent.
+TEST_F(WaitingEdit, OfAnAddressIsNotMixedWithAnotherAddress) {
+    PrefsTag& prefs = *GetPreferences();
+    const auto enter = [&](const char* street, const char* city) {
+        prefs.SetMailAddr1(street);
+        prefs.SetMailCity(city);
+        ASSERT_TRUE(PrefsWriteAll(PrefGroupCompany) && GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(1));
+    };
+    enter("1 Old Street", "Albany");
+    ASSERT_TRUE(Send().sent);
+    enter("7 Elm Street", "Buffalo");
+    OECompanyInfoMod change;
+    change.SetMailAddr1("5 Oak Avenue");
+    staff.Change(change);
+    EXPECT_TRUE(Update().updated);
+    EXPECT_EQ(prefs.GetMailAddr1(), "5 Oak Avenue");
+    EXPECT_EQ(prefs.GetMailCity(), "Albany");
+}
+
 // The company information of a company with a realm always waits.
 TEST_F(WaitingEdit, DoesNotHideAValueThatTheProviderBringsBack) {
     DBMgr::SetRealmId("9130");
