@@ -178,7 +178,7 @@ int ChangeFeature(const Arguments& arguments) {
                      "otherwise.\n";
         return 1;
     }
-    const bool switchesOff = status == ESG_FS_INACTIVE || status == ESG_FS_TERMINATED;
+    const bool switchesOff = HasService() && (status == ESG_FS_INACTIVE || status == ESG_FS_TERMINATED);
     if (!switchesOff && !IsFeatureIncluded(feature) && GetFeatureActivationStatus(feature) != status) {
         std::cout << code << " cannot be changed: " << WhyNotIncluded(feature, company) << "\n";
         return 1;

@@ -191,7 +191,8 @@ bool CPayrollDataRequestSummary::AddLiabilityTx(const MarkedTx& tx, Records& rec
         return true;
     }
     ++m_counts.addedLiabilityTxs;
-    if (!TaxServiceIsActive() || !records.IsInServiceQuarter(tx.date)) return true;
+    const bool isPayment = tx.view != TVIEW_LIABADJUST; // of the company's own; the service withdraws nothing for it
+    if (isPayment || !TaxServiceIsActive() || !records.IsInServiceQuarter(tx.date)) return true;
     const TransAmounts* const adjustment = records.AmountsOf(tx);
     if (adjustment) AddTaxAdjustments(*adjustment, records);
     return adjustment != nullptr;

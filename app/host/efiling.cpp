@@ -24,6 +24,7 @@
 #include "resources/texts/submitmethods.h"
 #include "rules/editchecks.h"
 #include "service/flexsubs.h"
+#include "service/psdates.h"
 #include "updates/appmessages.h"
 
 #include <algorithm>
@@ -120,6 +121,21 @@ bool VoidRejectedChecks() {
         if (!check || !VoidTransaction(*check)) allVoided = false;
     }
     return allVoided;
+}
+
+// A restored backup can enter a payment before it learns that the tax service has begun. Saved again, it is sent there.
+bool SendPaymentsToTaxService() {
+    const DateType32 start = GetOnTaxServiceDate();
+    if (start.IsZero()) return true;
+    bool allSaved = true;
+    for (const TaxSubmission& one : TaxSubmissions()) {
+        if (!one.isPayment || one.isVoid) continue;
+        const auto check = OpenCheck(one.record);
+        if (!check) allSaved = false;
+        else if (check->GetPayrollServiceID() == 0 && check->GetDate() >= start && !SaveTransaction(*check))
+            allSaved = false;
+    }
+    return allSaved;
 }
 
 bool AnyUnanswered() {
@@ -335,9 +351,12 @@ EFileResult EFiling::Finish(EFileResult result) try {
                               " of the payments and forms that the filing service has, as happens with a restored "
                               "backup. They were entered, and are listed below.");
     }
-    if (VoidRejectedChecks()) return result;
-    if (result) result.outcome = Outcome::Incomplete;
-    AddReason(result, "A rejected check could not be voided, so its liability is not shown as due yet.");
+    const bool allVoided = VoidRejectedChecks();
+    if (!allVoided)
+        AddReason(result, "A rejected check could not be voided, so its liability is not shown as due yet.");
+    const bool allMarked = SendPaymentsToTaxService();
+    if (!allMarked) AddReason(result, "The tax service is not told of a payment yet. Synchronise again.");
+    if (result && !(allVoided && allMarked)) result.outcome = Outcome::Incomplete;
     return result;
 } catch (const std::runtime_error&) { // the user must still learn what became of the submission
     if (result) result.outcome = Outcome::Incomplete;

@@ -247,6 +247,17 @@ std::vector<Liability> OverpaidLiabilities() {
     return overpaid;
 }
 
+bool AnyLiabilityWaitsForSend() {
+    const ReadWatch reads;
+    const DateType32 start = GetOnTaxServiceDate();
+    const std::int32_t now = DateToMonth(GetSystemDate());
+    const bool waits = !start.IsZero() && std::ranges::any_of(MonthsWithUnsettledPaychecks(), [&](std::int32_t month) {
+        return month < now && DateToQuarter(MonthToDate(month, LastDayOfPeriod)) == DateToQuarter(start);
+    });
+    if (reads.Failed()) FailRead();
+    return waits;
+}
+
 bool TaxSubmission::Has(std::int32_t efpStatus) const {
     return status == EFPStatusText(static_cast<LiabilityPayment::EFPStatus>(efpStatus)).str();
 }

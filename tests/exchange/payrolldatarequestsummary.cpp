@@ -243,10 +243,12 @@ TEST_F(DataRequest, AddsUpTaxAdjustmentsByItem) {
     add(owed, 500);
     add(paid, -1000);
     add(owed, 0);
-    ASSERT_NE(StoreTrans(adjustment), 0u);
+    TransTag payment(adjustment); // by the company; the service withdraws nothing for it
+    payment.GetMaster()->Fields().view = TVIEW_LIABCHECK;
+    ASSERT_TRUE(StoreTrans(adjustment) != 0 && StoreTrans(payment) != 0);
 
     Calculate();
-    EXPECT_EQ(Summary().GetAddedLiabilityTxCount(), 1);
+    EXPECT_EQ(Summary().GetAddedLiabilityTxCount(), 2);
     EXPECT_EQ(Summary().GetTaxAdjustmentTotal(), BalFromCents(1200));
     const CPayrollDataRequestSummary::TaxAdjustments sums = Summary().GetTaxAdjustments();
     ASSERT_EQ(sums.size(), 2u);

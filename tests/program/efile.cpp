@@ -221,6 +221,9 @@ public:
     const std::string userId = example::bookshopSubscription.userId;
     const std::string file = state + "/bookshop.company", backup = state + "/backup";
 
+    const std::vector<Arguments> afterRestore{
+        {"efile-sync"}, {"update", "bookshop"}, {"efile-sync"}, {"send", "bookshop"}};
+
     EFileWithTaxService() { today = "2025-05-20"; }
 
     void StartTaxService() {
@@ -258,6 +261,11 @@ TEST_F(EFileWithTaxService, APaymentThatIsRejectedAfterTheStartCanBeMadeAgainOnc
     StartTaxService();
     Reject("US");
     EXPECT_THAT(Step({"efile-sync"}), ContainsRegex("\n  federal .* 04/30/2025 .*\n  state .* 04/30/2025"));
+    const std::string april = " WHERE view = 20 AND date = (SELECT min(date) FROM trans WHERE view = 20 AND date > " +
+                              std::to_string(DateType32(4, 1, 2025).Raw()) + ")";
+    Sql("UPDATE trans SET onlineState = 1" + april, "bookshop");
+    EXPECT_THAT(Step({"efile-sync"}), HasSubstr("No taxes are due.\nTaxes of months whose paychecks wait"));
+    Sql("UPDATE trans SET onlineState = 2" + april, "bookshop");
     Step({"pay-taxes", "federal"});
     EXPECT_THAT(Step({"pay-taxes", "federal"}, 1), HasSubstr("No such liability is due."));
     EXPECT_THAT(PaidInFile(), SizeIs(1));
@@ -265,8 +273,21 @@ TEST_F(EFileWithTaxService, APaymentThatIsRejectedAfterTheStartCanBeMadeAgainOnc
     // The backup voids the rejected payment before it learns that the first upload has brought it to the tax service.
     today = "2025-05-21";
     Restore();
-    for (const Arguments& step : {Arguments{"efile-sync"}, {"update", "bookshop"}}) Step(step);
+    for (const Arguments& step : afterRestore) Step(step);
     EXPECT_THAT(PaidInFile(), SizeIs(1));
+    EXPECT_EQ(PaidAtTheService(), PaidInFile()) << "the rejected one is void at both";
+}
+
+TEST_F(EFileWithTaxService, ABackupFromBeforeTheStartTellsTheTaxServiceOfALaterPayment) {
+    Step({"efile-sync"});
+    std::filesystem::copy_file(file, backup);
+    StartTaxService();
+    Step({"pay-taxes", "federal"}, 0, signIn);
+    today = "2025-05-21";
+    Restore();
+    for (const Arguments& step : afterRestore) Step(step);
+    EXPECT_THAT(PaidAtTheService(), SizeIs(1));
+    EXPECT_EQ(PaidInFile(), PaidAtTheService());
 }
 
 TEST_F(EFileWithTaxService, ABackupGetsEachPaymentOnceFromTheTwoServices) {

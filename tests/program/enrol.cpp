@@ -808,7 +808,7 @@ TEST_F(Enrol, ABackupTakesOverThePlanWithTheTaxService) {
     LocalService(state + "/service").SetServices(NewAccounts().at(0), LocalService::Status::Terminated, {});
     restore(backup);
     Step({"update", "florist"}, "");
-    EXPECT_THAT(Step(taxService), HasSubstr("is still ACTIVE"));
+    EXPECT_THAT(Step(taxService), HasSubstr("is still ACTIVE.\n./run update florist gets"));
     EXPECT_THAT(Status(), planIsTaken);
 
     restore(unenrolled);

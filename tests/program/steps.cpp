@@ -122,7 +122,12 @@ TEST_F(Steps, AFeatureChangesAsTheServiceWouldChangeIt) {
     EXPECT_EQ(left.code, 0);
     EXPECT_THAT(left.text, HasSubstr("has left its payroll service"));
     for (const Arguments& step :
-         {Arguments{"send"}, {"update"}, {"pay"}, {"pay-vendors"}, {"feature", "TFP", "ACTIVE"}}) {
+         {Arguments{"send"},
+          {"update"},
+          {"pay"},
+          {"pay-vendors"},
+          {"feature", "TFP", "ACTIVE"},
+          {"feature", "DD", "TERMINATED"}}) {
         const Outcome refused = Run(step);
         EXPECT_EQ(refused.code, 1);
         EXPECT_THAT(refused.text, HasSubstr("company has no payroll service. Enrol it first: ./run enrol direct"));
