@@ -81,11 +81,10 @@ std::set<std::int32_t> MonthsWithUnsettledPaychecks() {
     return months;
 }
 
-// The tax service withdraws the taxes of a paycheck when it gets it, but not those of its first upload. So in the
-// quarter in which it starts, what is still open once all paychecks are settled is the company's to pay.
+// The tax service withdraws the taxes of a paycheck when it gets it, but not those of its first upload, which can also
+// hold paychecks of the next quarter. So what is still open once all paychecks are settled is the company's to pay.
 bool IsPaidByTaxService(const CCPayItem& item, DateType32 periodEnd, bool isSettled) {
-    return PSRestrictPayLiabPayItem(item, periodEnd) &&
-           !(isSettled && DateToQuarter(periodEnd) == DateToQuarter(GetOnTaxServiceDate()));
+    return PSRestrictPayLiabPayItem(item, periodEnd) && !isSettled;
 }
 
 Liability LiabilityOf(const TaxKind& kind, std::int32_t month, const std::map<std::int32_t, Balance>& balances,
@@ -252,7 +251,7 @@ bool AnyLiabilityWaitsForSend() {
     const DateType32 start = GetOnTaxServiceDate();
     const std::int32_t now = DateToMonth(GetSystemDate());
     const bool waits = !start.IsZero() && std::ranges::any_of(MonthsWithUnsettledPaychecks(), [&](std::int32_t month) {
-        return month < now && DateToQuarter(MonthToDate(month, LastDayOfPeriod)) == DateToQuarter(start);
+        return month < now && DateToQuarter(MonthToDate(month, LastDayOfPeriod)) >= DateToQuarter(start);
     });
     if (reads.Failed()) FailRead();
     return waits;

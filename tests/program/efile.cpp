@@ -227,9 +227,10 @@ public:
     EFileWithTaxService() { today = "2025-05-20"; }
 
     void StartTaxService() {
+        const std::string start = DateToString(StringToDate(today), FourDigitYear).str();
         for (const char* const page : {"direct-deposit", "direct-deposit", "tax-service", "tax-service"})
             Step({"enrol", page, "bookshop"}, 0, "page\n1\n");
-        Step({"command", "send_payroll_balance_file", "earlySignup=false", "fileThisQtr=true", "initialDate=05/20/2025",
+        Step({"command", "send_payroll_balance_file", "earlySignup=false", "fileThisQtr=true", "initialDate=" + start,
               "bookshop"});
     }
     void Reject(const std::string& agency) const {
@@ -276,6 +277,13 @@ TEST_F(EFileWithTaxService, APaymentThatIsRejectedAfterTheStartCanBeMadeAgainOnc
     for (const Arguments& step : afterRestore) Step(step);
     EXPECT_THAT(PaidInFile(), SizeIs(1));
     EXPECT_EQ(PaidAtTheService(), PaidInFile()) << "the rejected one is void at both";
+}
+
+TEST_F(EFileWithTaxService, TheTaxesOfPaychecksInTheFirstUploadAreDueAlsoInTheNextQuarter) {
+    today = "2025-06-25";
+    StartTaxService();
+    today = "2025-08-05";
+    EXPECT_THAT(Step({"efile-sync"}), ContainsRegex("\n  federal .* 07/31/2025 "));
 }
 
 TEST_F(EFileWithTaxService, ABackupFromBeforeTheStartTellsTheTaxServiceOfALaterPayment) {
