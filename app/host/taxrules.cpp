@@ -81,10 +81,16 @@ std::set<std::int32_t> MonthsWithUnsettledPaychecks() {
     return months;
 }
 
-// The tax service withdraws the taxes of a paycheck when it gets it, but not those of its first upload, which can also
-// hold paychecks of the next quarter. So what is still open once all paychecks are settled is the company's to pay.
+// The first upload brings the payroll of the quarter in which the tax service starts, and what is dated ahead.
+bool CanBeInFirstUpload(DateType32 date) {
+    const std::int32_t quarters = DateToQuarter(date) - DateToQuarter(GetOnTaxServiceDate());
+    return quarters == 0 || quarters == 1;
+}
+
+// The tax service withdraws the taxes of a paycheck when it gets it, but not those of its first upload. So what is
+// still open in these quarters once all paychecks are settled is the company's to pay.
 bool IsPaidByTaxService(const CCPayItem& item, DateType32 periodEnd, bool isSettled) {
-    return PSRestrictPayLiabPayItem(item, periodEnd) && !isSettled;
+    return PSRestrictPayLiabPayItem(item, periodEnd) && !(isSettled && CanBeInFirstUpload(periodEnd));
 }
 
 Liability LiabilityOf(const TaxKind& kind, std::int32_t month, const std::map<std::int32_t, Balance>& balances,
@@ -248,11 +254,11 @@ std::vector<Liability> OverpaidLiabilities() {
 
 bool AnyLiabilityWaitsForSend() {
     const ReadWatch reads;
-    const DateType32 start = GetOnTaxServiceDate();
     const std::int32_t now = DateToMonth(GetSystemDate());
-    const bool waits = !start.IsZero() && std::ranges::any_of(MonthsWithUnsettledPaychecks(), [&](std::int32_t month) {
-        return month < now && DateToQuarter(MonthToDate(month, LastDayOfPeriod)) >= DateToQuarter(start);
-    });
+    const bool waits =
+        !GetOnTaxServiceDate().IsZero() && std::ranges::any_of(MonthsWithUnsettledPaychecks(), [&](std::int32_t month) {
+            return month < now && CanBeInFirstUpload(MonthToDate(month, LastDayOfPeriod));
+        });
     if (reads.Failed()) FailRead();
     return waits;
 }

@@ -60,7 +60,7 @@ struct Liability {
 std::vector<Liability> DueLiabilities();
 // Those of which more was paid than is owed, after a void for instance. Their amounts are negative.
 std::vector<Liability> OverpaidLiabilities();
-// Whether both leave out months that the tax service covers, until their paychecks are sent.
+// Whether both leave out months after the start of the tax service until their paychecks are sent.
 bool AnyLiabilityWaitsForSend();
 
 // A liability check or tax form that was submitted electronically.

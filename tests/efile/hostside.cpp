@@ -99,7 +99,7 @@ TEST_F(HostEFilingAndServices, TheTaxesOfTheTaxServicesFirstQuarterAreDueUnlessI
         setPaycheck("onlineState = 2, payrollServiceID = 99");
         EXPECT_EQ(host::DueLiabilities().size(), due);
     }
-    StartTaxService({12, 31, 2024});
+    StartTaxService({9, 30, 2024});
     EXPECT_THAT(host::DueLiabilities(), IsEmpty());
 }
 
