@@ -58,7 +58,8 @@ void PrintDue() {
                     DayText(one.payment.dueDate1).c_str());
     }
     if (host::AnyLiabilityWaitsForSend())
-        std::cout << "Taxes of months whose paychecks wait to be sent are left out. Send the payroll to see them.\n";
+        std::cout << "Taxes of months whose paychecks wait to be sent are left out. Send the payroll to see whether "
+                     "any are due.\n";
     const std::vector<host::Liability> overpaid = host::OverpaidLiabilities();
     if (!overpaid.empty()) std::cout << "\nMore was paid than is owed. Ask the agency to refund or credit it.\n";
     for (const host::Liability& one : overpaid) {

@@ -92,6 +92,8 @@ OETagID WholeOf(OETagID element) {
          OETagOf<&Info::SetStrtState>, OETagOf<&Info::SetStrtPostalCode>},
         {OETagOf<&Info::SetPrincipalFirstName>, OETagOf<&Info::SetPrincipalLastName>,
          OETagOf<&Info::SetPrincipalMidIni>, OETagOf<&Info::SetPrincipalTitle>},
+        {OETagOf<&OEContact::SetFirstName>, OETagOf<&OEContact::SetLastName>, OETagOf<&OEContact::SetMidIni>,
+         OETagOf<&OEContact::SetTitle>},
         {OE_ID_BANKACCTFROM, OE_ID_HALVPS_BANKNAME}};
     for (const auto& whole : wholes)
         if (std::ranges::find(whole, element) != whole.end()) return whole.front();
@@ -106,13 +108,13 @@ std::map<OETagID, std::string> VersionsByElement(const OECompanyInfo& company) {
         for (const OEValue element : part->GetContent().values) {
             const auto tag = static_cast<OETagID>(element.tag);
             const std::string value = TextOf(element);
-            if (!value.empty()) values[wholeOf(tag)].insert(std::to_string(tag) + '=' + value);
+            std::set<std::string>& parts = values[wholeOf(tag)];
+            if (!value.empty()) parts.insert(std::to_string(tag) + '=' + value);
         }
     };
     add(&company, WholeOf);
-    for (const OEDataObj* const part : {static_cast<const OEDataObj*>(company.GetContact()),
-                                        static_cast<const OEDataObj*>(company.GetBankAccountFrom())})
-        add(part, [&](OETagID) { return part->GetType(); });
+    add(company.GetContact(), WholeOf);
+    add(company.GetBankAccountFrom(), [](OETagID) { return OE_ID_BANKACCTFROM; });
     values.erase(OE_ID_HALVPS_SUBTYPE); // users do not edit the plan, so the service's is always taken
     std::map<OETagID, std::string> versions;
     for (const auto& [element, parts] : values) {
@@ -129,10 +131,13 @@ void RemoveOwnElements(OECompanyInfoMod& company, const Versions& own) {
         const auto version = versions.find(element);
         return version != versions.end() && own.contains(version->second);
     };
-    company.GetContent().values.EraseIf([&](const OEValue& element) {
-        return isOwn(WholeOf(static_cast<OETagID>(element.tag)));
-    });
-    if (company.GetContact() && isOwn(company.GetContact()->GetType())) company.SetContact(nullptr);
+    const auto removeFrom = [&](OEDataObj& part) {
+        part.GetContent().values.EraseIf([&](const OEValue& element) {
+            return isOwn(WholeOf(static_cast<OETagID>(element.tag)));
+        });
+    };
+    removeFrom(company);
+    if (OEContact* const contact = company.GetContact()) removeFrom(*contact);
     if (isOwn(OE_ID_BANKACCTFROM)) company.SetBankAccountFrom(nullptr);
 }
 

@@ -129,7 +129,7 @@ bool SendPaymentsToTaxService() {
     if (start.IsZero()) return true;
     bool allSaved = true;
     for (const TaxSubmission& one : TaxSubmissions()) {
-        if (!one.isPayment || one.isVoid) continue;
+        if (!one.isPayment || one.isVoid || !DateSubjectToTaxService(one.periodEnd)) continue;
         const auto check = OpenCheck(one.record);
         if (!check) allSaved = false;
         else if (check->GetPayrollServiceID() == 0 && check->GetDate() >= start && !SaveTransaction(*check))

@@ -236,8 +236,10 @@ void Deposits::Observe(const host::ServiceHoldings& holdings, const StaffRecords
 }
 
 void Deposits::TakeFirstUpload(const host::ServiceHoldings& holdings, StaffRecords& ofStaff) {
-    for (const auto& paycheck : holdings.paychecks)
+    for (const auto& paycheck : holdings.paychecks) {
         if (!m_ordered.contains(paycheck.uniqueId)) ofStaff.paychecks.insert(paycheck.id);
+        if (paycheck.voided) m_voided.insert(paycheck.uniqueId);
+    }
 }
 
 std::int64_t Deposits::Withdrawn() const {

@@ -50,7 +50,7 @@ class Deposits {
 public:
     // Must see each paycheck before a void erases its amounts, and each void on the service's day of its arrival.
     void Observe(const host::ServiceHoldings& holdings, const StaffRecords& ofStaff, DateType32 today);
-    // Adds to `ofStaff` the paychecks of the first upload that were paid in other ways.
+    // Adds to `ofStaff` the paychecks of the first upload that were paid in other ways. Its voids stop no deposits.
     void TakeFirstUpload(const host::ServiceHoldings& holdings, StaffRecords& ofStaff);
     std::int64_t Ordered() const;
     std::int64_t Withdrawn() const;

@@ -219,8 +219,6 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     if (isTold && outcome.Has("The exchange with the payroll service is complete.")) m_lacksPayroll = false;
     if (name != "command" || outcome.code != 0) return;
     m_servicesChanged = true;
-    for (const std::string& id : m_untold)
-        m_notPaidByService.settled.insert(id.substr(1)); // an upload stops no deposit
     WithService([&](const LocalService& service) {
         m_deposits.TakeFirstUpload(service.Holdings(UserId()), m_notPaidByService);
     });
@@ -556,7 +554,8 @@ Outcome Walk::PayOrSend() {
     if (m_company != "bookshop") return Do({"pay"});
     const Outcome synced = Do({"efile-sync"});
     // This is so once its tax service has ended.
-    m_filesOnPaper = synced.Has("The company does not pay or file electronically.");
+    m_filesOnPaper = synced.Has("The company does not pay or file electronically.") ||
+                     synced.Has("The company no longer pays or files electronically.");
     if (synced.code != 0 && !m_filesOnPaper) throw Finding("efile-sync", synced.text);
     constexpr std::int32_t mostBatches = 20;
     Outcome sent = Do({"send"});

@@ -217,23 +217,38 @@ TEST_F(WaitingEdit, OfTheCompanyAccountIsNotMixedWithAnotherAccount) {
     EXPECT_EQ(prefs.GetServiceBankAccount(), expected);
 }
 
+void SetMailAddress(const char* street, const char* city) {
+    PrefsTag& prefs = *GetPreferences();
+    prefs.SetMailAddr1(street);
+    prefs.SetMailAddr2("");
+    prefs.SetMailCity(city);
+    prefs.SetMailState({});
+    prefs.SetMailZip("");
+    ASSERT_TRUE(PrefsWriteAll(PrefGroupCompany) && GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(1));
+}
+std::string MailAddress() {
+    return GetPreferences()->GetMailAddr1().str() + ", " + GetPreferences()->GetMailCity().str();
+}
+
 // The service's record has the new street in the city that was sent.
 TEST_F(WaitingEdit, OfAnAddressIsNotMixedWithAnotherAddress) {
-    PrefsTag& prefs = *GetPreferences();
-    const auto enter = [&](const char* street, const char* city) {
-        prefs.SetMailAddr1(street);
-        prefs.SetMailCity(city);
-        ASSERT_TRUE(PrefsWriteAll(PrefGroupCompany) && GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(1));
-    };
-    enter("1 Old Street", "Albany");
+    SetMailAddress("1 Old Street", "Albany");
     ASSERT_TRUE(Send().sent);
-    enter("7 Elm Street", "Buffalo");
+    SetMailAddress("7 Elm Street", "Buffalo");
     OECompanyInfoMod change;
     change.SetMailAddr1("5 Oak Avenue");
     staff.Change(change);
     EXPECT_TRUE(Update().updated);
-    EXPECT_EQ(prefs.GetMailAddr1(), "5 Oak Avenue");
-    EXPECT_EQ(prefs.GetMailCity(), "Albany");
+    EXPECT_EQ(MailAddress(), "5 Oak Avenue, Albany");
+}
+
+TEST_F(WaitingEdit, OfTheFirstAddressIsNotReplacedByNone) {
+    SetMailAddress("", "");
+    ASSERT_TRUE(Send().sent);
+    SetMailAddress("7 Elm Street", "Buffalo");
+    staff.SetPlan(1);
+    EXPECT_TRUE(Update().updated);
+    EXPECT_EQ(MailAddress(), "7 Elm Street, Buffalo");
 }
 
 // The company information of a company with a realm always waits.
