@@ -147,8 +147,8 @@ int Enrol(const Arguments& arguments) {
     const bool done = !lacks && (handedBack || (onlyWaits && Terminal().LastPageEnd() == PageEnd::ClosedByUser));
     if (!done && !lacks) PrintWhyNothingCameBack();
     std::cout << enrolment.label << (now == before ? " is still " : " is now ") << GetFeatureStatusText(now) << ".\n";
-    if (enrolment.feature == FeatureTFP && handedBack && now == before &&
-        !lacks) // its page can leave that to an update
+    // The page leaves an active tax service to an update.
+    if (enrolment.feature == FeatureTFP && handedBack && now == before && !lacks)
         std::cout << "./run update " << CompanyIn(arguments) << " gets the status that the payroll service has.\n";
     if (done) PrintNextStep(enrolment.feature, now, CompanyIn(arguments));
     return done ? 0 : 1;
