@@ -3,6 +3,7 @@
 #include "foundation/checkedreads.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/payrolltracking.h"
+#include "foundation/recordchange.h"
 #include "foundation/supportmodes.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/errors.h"
@@ -12,6 +13,7 @@
 #include "host/postings/paycheck.h"
 #include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
+#include "host/wagecalc/employee.h"
 #include "host/wagecalc/payrolltransaction.h"
 #include "resources/texts/payrollitems.h"
 #include "resources/texts/restrictions.h"
@@ -23,6 +25,7 @@
 #include "service/psdates.h"
 #include "service/psidqueries.h"
 #include "service/servicestates.h"
+#include "sync/markingrules.h"
 #include "sync/paycheckmarkingprocessor.h"
 
 #include <vector>
@@ -147,6 +150,15 @@ bool IsRestrictedOnService(CPayrollTransaction* transaction) {
 }
 bool MustStay(CPayrollTransaction* liability) { return IsProtected(liability) && IsRestrictedOnService(liability); }
 
+// The service may lack an employee whom it has never paid, and would refuse the whole upload. A paycheck changes its
+// employee, which marks them, but an adjustment doesn't. An employee whom another user is changing gets the mark there.
+bool SendEmployeeWith(CPayrollTransaction& adjustment) {
+    CPayrollEmployee employee(adjustment.GetAccountLine().GetSiblingName().GetRecNum());
+    if (!employee.IsValid() || employee.GetToSend()) return true;
+    const RecordChange change = MarkEmployee(employee, /*toSend=*/true);
+    return change == RecordChange::Done || change == RecordChange::InUse;
+}
+
 std::uint8_t CopyText(TextId id, char* text) {
     GetIndStringC(id.module, id.list, id.entry, text);
     return 1;
@@ -196,8 +208,9 @@ bool CPayrollServiceHelper::Mark(DateType32 date, bool directDeposit) {
         const bool voidsTaxes = voidsPaycheck && (!TaxServiceIsActive() || DateSubjectToTaxService(date));
         if (voidsTaxes && WendraTargEverAcked(current->GetTarget(0)) && SaveVoidInfo() < 0) return false;
     }
-    if (!PayrollServiceDownloadingData()) transaction.SetOnlineState(ONLINE_TO_SEND);
-    return true;
+    if (PayrollServiceDownloadingData()) return true;
+    transaction.SetOnlineState(ONLINE_TO_SEND);
+    return transaction.GetView() != TVIEW_LIABADJUST || SendEmployeeWith(transaction);
 }
 
 bool CPayrollServiceHelper::GiveID(DateType32 date, bool directDeposit) {

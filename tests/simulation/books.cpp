@@ -92,8 +92,9 @@ std::string FirstAmountIn(const std::string& customItems) {
 }
 
 struct EditedField {
-    std::string name;   // with the unique ID of its record
-    std::string record; // as the provider names it
+    std::string uniqueId; // of its record
+    std::string name;     // with that
+    std::string record;   // as the provider names it
     std::int64_t value;
     bool waits; // to be sent
 };
@@ -104,15 +105,16 @@ std::vector<EditedField> EditedFields(const std::string& companyFile) {
         std::string from;
         std::vector<std::string> fields;
     } sources[] = {
-        {"rec || '-' || created, 'person ' || PayrollServiceID, ToSend",
+        {"printf('%X-%d', rec, created), 'person ' || PayrollServiceID, ToSend",
          "name JOIN employee USING (rec) WHERE deleted = 0 AND type = " + std::to_string(EmployeeName),
          {"phone1", "CustomItems"}},
-        {"rec || '-' || created, 'item ' || service_id, to_send",
+        {"printf('%X-%d', rec, created), 'item ' || service_id, to_send",
          "pay_item WHERE deleted = 0",
          {"name", "default_amount"}},
         {"trans || '-' || timeStamp, 'transaction ' || payrollServiceID, onlineState = " +
              std::to_string(ONLINE_TO_SEND),
-         "trans t JOIN line l ON trans = t.rec AND position = 0 WHERE t.view = " + std::to_string(TVIEW_LIABCHECK),
+         "trans t JOIN line l ON trans = t.rec AND position = 0 WHERE isVoid = 0 AND t.view = " +
+             std::to_string(TVIEW_LIABCHECK),
          {"memo"}}};
     const Reader file(companyFile);
     std::vector<EditedField> found;
@@ -121,7 +123,7 @@ std::vector<EditedField> EditedFields(const std::string& companyFile) {
             file.Each("SELECT " + source.columns + ", " + field + " FROM " + source.from, [&](const Reader::Row& row) {
                 const std::string value = row.Text(3);
                 const std::int64_t number = EnteredNumber(field == "CustomItems" ? FirstAmountIn(value) : value);
-                found.push_back({field + " of " + row.Text(0), row.Text(1), number, row.Int(2) != 0});
+                found.push_back({row.Text(0), field + " of " + row.Text(0), row.Text(1), number, row.Int(2) != 0});
             });
         }
     }
@@ -273,7 +275,8 @@ Entries UserEdits::Undone(const std::string& companyFile, const std::set<std::st
     Entries undone;
     for (const EditedField& field : EditedFields(companyFile)) {
         const std::int64_t newest = std::exchange(m_newest[field.name], field.value);
-        if (field.value < newest && !changedByProvider.contains(field.record))
+        if (field.value < newest && !changedByProvider.contains(field.record) &&
+            !changedByProvider.contains(field.uniqueId))
             undone.push_back(field.name + ": " + std::to_string(field.value) + ", not " + std::to_string(newest));
     }
     m_fileIsLost = false;

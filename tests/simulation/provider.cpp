@@ -22,14 +22,18 @@ std::string DayOf(std::time_t now) {
 
 std::string Provider::ChangePerson(const ServiceHoldings& held) {
     // The newest person is the most likely to have no paychecks.
-    const std::int64_t id = (Pick(2) ? held.people.back() : held.people[Pick(held.people.size())]).id;
+    const ServiceHoldings::Person& person = Pick(2) ? held.people.back() : held.people[Pick(held.people.size())];
+    const std::int64_t id = person.id;
     switch (Pick(3)) {
     case 0: return "added person " + to_string(m_staff.AddEmployee("Ann", NewName()));
     case 1:
         m_staff.RenameEmployee(id, "Bo", NewName());
         m_changed.insert("person " + to_string(id));
         return "renamed person " + to_string(id);
-    default: m_staff.DeleteEmployee(id); return "deleted person " + to_string(id);
+    default:
+        m_staff.DeleteEmployee(id);
+        m_changed.insert(person.uniqueId);
+        return "deleted person " + to_string(id);
     }
 }
 
@@ -42,7 +46,10 @@ std::string Provider::ChangeItem(const ServiceHoldings& held) {
         m_changed.insert("item " + to_string(item.id));
         return "renamed item " + to_string(item.id);
     case 1: return "added item " + to_string(m_staff.AddItem(NewName(), item.id)) + " like " + to_string(item.id);
-    default: m_staff.DeleteItem(item.id); return "deleted item " + to_string(item.id);
+    default:
+        m_staff.DeleteItem(item.id);
+        m_changed.insert(item.uniqueId);
+        return "deleted item " + to_string(item.id);
     }
 }
 
@@ -80,7 +87,7 @@ std::string Provider::ChangeTransaction(const ServiceHoldings& held, const std::
     const bool deletes = !isWithdrawal && Pick(2);
     if (deletes) m_staff.DeleteTransaction(transaction.id);
     else m_staff.SetTransactionMemo(transaction.id, NewName());
-    m_changed.insert("transaction " + to_string(transaction.id));
+    m_changed.insert(deletes ? transaction.uniqueId : "transaction " + to_string(transaction.id));
     return (deletes ? "deleted transaction " : "changed the memo of transaction ") + to_string(transaction.id);
 }
 

@@ -17,7 +17,8 @@ public:
     // Makes one change, which the seed selects, and returns what it was.
     std::string Work(std::uint64_t seed, std::int64_t now);
     const StaffRecords& Added() const { return m_added; }
-    // Returns the people, payroll items and transactions that were changed since the last call, such as "person 5".
+    // Returns the people, payroll items and transactions that were changed since the last call, such as "person 5", and
+    // the unique IDs of those that were deleted: a company file that still has them sends them under other IDs.
     std::set<std::string> TakeChanged() { return std::exchange(m_changed, {}); }
 
 private:

@@ -557,6 +557,21 @@ TEST_F(TaxServiceBegins, AnEmployeeWhomTheServiceNeverHadAndSomebodyWhoIsNewTher
     EXPECT_THAT(AllInFile(), IsSupersetOf({"person 9 Yara Newcomer", "person 10 Nadia Clemens"}));
 }
 
+TEST_F(TaxServiceBegins, AnAdjustmentBringsAnEmployeeWhomTheServiceNeverHad) {
+    const std::int64_t adjustment = Number("SELECT max(rec) FROM trans WHERE view = 23");
+    const std::int64_t nadia = Number("SELECT rec FROM name WHERE name = 'Nadia Clemens'"); // has no direct deposit
+    RunSql("UPDATE employee SET toSend = 0 WHERE rec = ?", nadia);
+    RunSql("UPDATE line SET name = ?, employee = ? WHERE trans = ?", nadia, nadia, adjustment);
+    ASSERT_TRUE(Send().sent);
+    Begin();
+    ASSERT_TRUE(Update().updated);
+    std::unique_ptr<CLiabilityAdjust> own;
+    CLiabilityAdjust::Create(static_cast<std::uint32_t>(adjustment), std::make_unique<TXNConfirmUI>(), own);
+    ASSERT_TRUE(own && host::VoidTransaction(*own));
+    const host::SendReport report = Send();
+    EXPECT_TRUE(report.sent) << report.message;
+}
+
 TEST_F(TaxServiceBegins, ACopyThatLacksDepositsFromBeforeIsToldOfThemAndCanPay) {
     ASSERT_TRUE(Send().sent);
     MakeSecondCopy();
