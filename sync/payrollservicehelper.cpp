@@ -151,7 +151,8 @@ bool IsRestrictedOnService(CPayrollTransaction* transaction) {
 bool MustStay(CPayrollTransaction* liability) { return IsProtected(liability) && IsRestrictedOnService(liability); }
 
 // The service may lack an employee whom it has never paid, and would refuse the whole upload. A paycheck changes its
-// employee, which marks them, but an adjustment doesn't. An employee whom another user is changing gets the mark there.
+// employee, which marks them, but an adjustment doesn't. If another user has the employee open, only a change there
+// does.
 bool SendEmployeeWith(CPayrollTransaction& adjustment) {
     CPayrollEmployee employee(adjustment.GetAccountLine().GetSiblingName().GetRecNum());
     if (!employee.IsValid() || employee.GetToSend()) return true;

@@ -16,9 +16,11 @@ std::string PreferenceOf(const CAbstractEdListElement& record) {
     return prefix + record.GetExportableListID().str();
 }
 
+constexpr char separator = ' '; // between the service ID and the list ID
+
 template <class Mod>
 std::string IdsOf(const Mod& origin) {
-    return std::to_string(ServiceIDOf(origin)) + " " + std::string(ReadOfxText(origin.GetVXUniqueID()).View());
+    return std::to_string(ServiceIDOf(origin)) + separator + std::string(ReadOfxText(origin.GetVXUniqueID()).View());
 }
 
 } // namespace
@@ -33,6 +35,12 @@ bool CameFrom(const CAbstractEdListElement& record, const Mod& origin) {
     std::string stored;
     return DBPreferences::GetCompanyDBPreference(PreferenceOf<Mod>(record), stored).Succeeded() &&
            stored == IdsOf(origin);
+}
+
+bool WasStoredByDownload(const CAbstractEdListElement& employee, std::int16_t id) {
+    std::string stored;
+    return DBPreferences::GetCompanyDBPreference(PreferenceOf<OEEmployeeMod>(employee), stored).Succeeded() &&
+           stored.starts_with(std::to_string(id) + separator);
 }
 
 template bool StoreOrigin(const CAbstractEdListElement&, const OEEmployeeMod&);

@@ -4,6 +4,8 @@
 // preference therefore records which of the service's records it is. The name would not do: it can be edited, and two
 // copies of the company file can give the same name to different records.
 
+#include <cstdint>
+
 class CAbstractEdListElement;
 
 // `Mod` is OEEmployeeMod or OEPayrollItemMod.
@@ -11,3 +13,5 @@ template <class Mod>
 bool StoreOrigin(const CAbstractEdListElement& record, const Mod& origin); // returns false if the write fails
 template <class Mod>
 bool CameFrom(const CAbstractEdListElement& record, const Mod& origin); // the caller checks a ReadWatch
+// Whether a download has stored the employee under this service ID. The caller checks a ReadWatch.
+bool WasStoredByDownload(const CAbstractEdListElement& employee, std::int16_t id);

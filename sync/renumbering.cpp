@@ -20,6 +20,7 @@
 #include <memory>
 #include <new>
 #include <optional>
+#include <string>
 #include <type_traits>
 #include <vector>
 
@@ -65,10 +66,14 @@ bool CameWithDownload(const DownloadIndex<OEPayrollItemMod>& download, const CCP
 }
 
 // Whether an employee whom the service has never had must give up their ID. Those who don't wait to be sent, such as
-// employees without direct deposit, keep it unless the service has used it for somebody else.
-bool GivesUpID(const DownloadIndex<OEEmployeeMod>& download, CPayrollEmployee& employee) {
+// employees without direct deposit, keep it unless the service has used it for somebody else, who may be deleted by
+// now.
+bool GivesUpID(const OEPayrollUpdateData& data, const DownloadIndex<OEEmployeeMod>& download,
+               CPayrollEmployee& employee) {
     if (!WendraEmployeeIsNew(employee) || CameWithDownload(download, employee)) return false;
-    return employee.GetToSend() || download.WithServiceID(static_cast<std::uint32_t>(employee.GetPayrollServiceID()));
+    const std::int16_t id = employee.GetPayrollServiceID();
+    return employee.GetToSend() || download.WithServiceID(static_cast<std::uint32_t>(id)) ||
+           (data.EmployeeWasDeleted(std::to_string(id)) && !WasStoredByDownload(employee, id));
 }
 
 // Finds the employee IDs that occur more than once.
@@ -136,7 +141,7 @@ PSStatErrCode Renumbering::RenumberNewPendingVXEmployees(std::int16_t& largestId
     for (all.First(employee); employee.IsValid(); all.Next(employee)) {
         const auto id =
             ServerIDOf(download, employee, "Found duplicate employee by listID on the server [Name: %s, ListID: %s]");
-        if (id ? *id != employee.GetPayrollServiceID() : GivesUpID(download, employee))
+        if (id ? *id != employee.GetPayrollServiceID() : GivesUpID(*m_data, download, employee))
             changes.push_back({employee.GetRecNum(), id.value_or(nextFreeID)});
         else largestId = std::max(largestId, employee.GetPayrollServiceID());
     }

@@ -484,6 +484,13 @@ TEST_F(TwoCopies, AnEmployeeWhomAFailedDownloadAddedIsNotAddedAgainAfterARename)
     ExpectAgreement();
 }
 
+TEST_F(TwoCopies, ADeletionAlsoAppliesToAnEmployeeWhomAFailedDownloadAdded) {
+    ASSERT_TRUE(UpdateFailsHalfway());
+    staff.DeleteEmployee(9);
+    EXPECT_TRUE(Update().updated);
+    EXPECT_EQ(Number("SELECT count(*) FROM name WHERE name = 'Ida First' AND deleted = 0"), 0);
+}
+
 TEST_F(TwoCopies, ANamesakeWithTheSameIDIsNotOverwritten) {
     RunSql("UPDATE name SET name = 'Ida First' WHERE name = 'Ida Second'");
     const Texts numbers = Rows("SELECT tax_id FROM name WHERE name = 'Ida First'");
@@ -555,6 +562,18 @@ TEST_F(TaxServiceBegins, AnEmployeeWhomTheServiceNeverHadAndSomebodyWhoIsNewTher
     staff.RenameEmployee(9, "Yara", "Newcomer"); // so that the update brings her again
     EXPECT_TRUE(Update().updated);
     EXPECT_THAT(AllInFile(), IsSupersetOf({"person 9 Yara Newcomer", "person 10 Nadia Clemens"}));
+}
+
+TEST_F(TaxServiceBegins, TheDeletionOfSomebodyElseSparesAnEmployeeWhomTheServiceNeverHad) {
+    Hire("Local");
+    const std::int64_t id = Number("SELECT max(PayrollServiceID) FROM employee");
+    RunSql("UPDATE employee SET toSend = 0 WHERE PayrollServiceID = ?", id);
+    ASSERT_TRUE(Send().sent);
+    ASSERT_EQ(staff.AddEmployee("Yara", "Newcomer"), id);
+    staff.DeleteEmployee(id);
+    Begin();
+    EXPECT_TRUE(Update().updated);
+    EXPECT_EQ(Number("SELECT count(*) FROM name WHERE name = 'Ida Local' AND deleted = 0"), 1);
 }
 
 TEST_F(TaxServiceBegins, AnAdjustmentBringsAnEmployeeWhomTheServiceNeverHad) {

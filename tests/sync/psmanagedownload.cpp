@@ -114,8 +114,8 @@ TEST_F(Update, RecordsTakeTheIDsThatTheServiceKnowsThemByAndTheOthersTakeFreeOne
         "</PAYCHKMOD><PAYCHKMOD><PAYCHKID>77" + PaycheckListId(3) + "</PAYCHKMOD><PAYCHKMOD><PAYCHKID>78" +
         PaycheckListId(3) + "</PAYCHKMOD>";
     ASSERT_EQ(RenumberFor(known), PSStatSuccess);
-    // 65539 is no ID. Of those who do not wait, 5 is to be deleted, and 6 is somebody else at the service.
-    EXPECT_THAT(EmployeeIds(), ElementsAre(1, 50, 90, 4, 5, 91, 92, 93));
+    // 65539 is no ID. Of those who do not wait, 5 and 6 have IDs that the service has used for others.
+    EXPECT_THAT(EmployeeIds(), ElementsAre(1, 50, 90, 4, 91, 92, 93, 94));
     EXPECT_THAT(Column("SELECT toSend FROM employee ORDER BY rec"), ElementsAre(1, 0, 1, 0, 0, 0, 1, 1));
     EXPECT_THAT(PaycheckIds(), ElementsAre(1, 400, 77, 401, 402, 403));
     const Numbers items = ItemIds();
