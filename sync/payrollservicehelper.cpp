@@ -151,10 +151,9 @@ bool IsRestrictedOnService(CPayrollTransaction* transaction) {
 bool MustStay(CPayrollTransaction* liability) { return IsProtected(liability) && IsRestrictedOnService(liability); }
 
 // The service may lack an employee whom it has never paid, and would refuse the whole upload. A paycheck changes its
-// employee, which marks them, but an adjustment doesn't. If another user has the employee open, only a change there
-// does.
-bool SendEmployeeWith(CPayrollTransaction& adjustment) {
-    CPayrollEmployee employee(adjustment.GetAccountLine().GetSiblingName().GetRecNum());
+// employee, which marks them, but an adjustment doesn't. An employee whom another user has open stays as they are.
+bool MarkEmployeeOf(CPayrollTransaction& adjustment) {
+    CPayrollEmployee employee(adjustment.GetAccountLine().GetSiblingName());
     if (!employee.IsValid() || employee.GetToSend()) return true;
     const RecordChange change = MarkEmployee(employee, /*toSend=*/true);
     return change == RecordChange::Done || change == RecordChange::InUse;
@@ -211,7 +210,7 @@ bool CPayrollServiceHelper::Mark(DateType32 date, bool directDeposit) {
     }
     if (PayrollServiceDownloadingData()) return true;
     transaction.SetOnlineState(ONLINE_TO_SEND);
-    return transaction.GetView() != TVIEW_LIABADJUST || SendEmployeeWith(transaction);
+    return transaction.GetView() != TVIEW_LIABADJUST || MarkEmployeeOf(transaction);
 }
 
 bool CPayrollServiceHelper::GiveID(DateType32 date, bool directDeposit) {

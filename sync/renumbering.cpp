@@ -66,8 +66,7 @@ bool CameWithDownload(const DownloadIndex<OEPayrollItemMod>& download, const CCP
 }
 
 // Whether an employee whom the service has never had must give up their ID. Those who don't wait to be sent, such as
-// employees without direct deposit, keep it unless the service has used it for somebody else, who may be deleted by
-// now.
+// employees without direct deposit, keep it unless the service has used it for somebody else, deleted or not.
 bool GivesUpID(const OEPayrollUpdateData& data, const DownloadIndex<OEEmployeeMod>& download,
                CPayrollEmployee& employee) {
     if (!WendraEmployeeIsNew(employee) || CameWithDownload(download, employee)) return false;

@@ -124,7 +124,7 @@ bool VoidRejectedChecks() {
 }
 
 // A restored backup can enter a payment before it learns that the tax service has begun. Saved again, it is sent there.
-bool SendPaymentsToTaxService() {
+bool MarkPaymentsForTaxService() {
     const DateType32 start = GetOnTaxServiceDate();
     if (start.IsZero()) return true;
     bool allSaved = true;
@@ -354,7 +354,7 @@ EFileResult EFiling::Finish(EFileResult result) try {
     const bool allVoided = VoidRejectedChecks();
     if (!allVoided)
         AddReason(result, "A rejected check could not be voided, so its liability is not shown as due yet.");
-    const bool allMarked = SendPaymentsToTaxService();
+    const bool allMarked = MarkPaymentsForTaxService();
     if (!allMarked) AddReason(result, "The tax service is not told of a payment yet. Synchronise again.");
     if (result && !(allVoided && allMarked)) result.outcome = Outcome::Incomplete;
     return result;
