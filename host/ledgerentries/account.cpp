@@ -51,6 +51,8 @@ LedgerHooks& GetLedgerHooks() {
     return hooks;
 }
 
+template class Stored<AccountRecord>;
+
 const RecordTable<AccountRecord>& AccountRecord::Table() {
     static const RecordTable<AccountRecord> table(
         "account",

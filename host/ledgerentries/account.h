@@ -38,6 +38,7 @@ struct AccountRecord : ListRecord {
 
     static const RecordTable<AccountRecord>& Table();
 };
+extern template class Stored<AccountRecord>;
 
 class CAccnt : public CAbstractEdListElement {
 public:

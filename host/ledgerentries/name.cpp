@@ -36,6 +36,8 @@ std::string EmployeeWithTaxId(std::string_view digits, std::int32_t except) {
 }
 } // namespace
 
+template class Stored<NameRecord>;
+
 const RecordTable<NameRecord>& NameRecord::Table() {
     using Account = VendorDirectDepositAccount;
     static const RecordTable<NameRecord> table(

@@ -73,6 +73,7 @@ struct NameRecord : ListRecord, EmpType {
 
     static const RecordTable<NameRecord>& Table();
 };
+extern template class Stored<NameRecord>;
 
 class CName : public CAbstractEdListElement {
 public:

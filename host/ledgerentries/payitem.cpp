@@ -37,6 +37,8 @@ constexpr SpecialLaw specialLaws[] = {
 };
 } // namespace
 
+template class Stored<PayItemRecord>;
+
 const RecordTable<PayItemRecord>& PayItemRecord::Table() {
     static const RecordTable<PayItemRecord> table(
         "pay_item",

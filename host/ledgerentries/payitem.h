@@ -118,6 +118,7 @@ struct PayItemRecord : ListRecord {
 
     static const RecordTable<PayItemRecord>& Table();
 };
+extern template class Stored<PayItemRecord>;
 
 class CPaymentTemplate {
 public:

@@ -28,6 +28,11 @@ void Register(std::int32_t type, const char* name) {
 }();
 } // namespace
 
+template class Stored<ClassRecord>;
+template class Stored<ItemRecord>;
+template class Stored<WorkersCompRecord>;
+template class Stored<SalesRepRecord>;
+
 const RecordTable<ClassRecord>& ClassRecord::Table() {
     static const RecordTable<ClassRecord> table("class", ListFields({}), {"name"});
     return table;

@@ -12,6 +12,7 @@
 struct ClassRecord : ListRecord {
     static const RecordTable<ClassRecord>& Table();
 };
+extern template class Stored<ClassRecord>;
 
 class CClass : public CAbstractEdListElement {
 public:
@@ -29,6 +30,7 @@ struct ItemRecord : ListRecord {
 
     static const RecordTable<ItemRecord>& Table();
 };
+extern template class Stored<ItemRecord>;
 
 class CItem : public CAbstractEdListElement {
 public:
@@ -48,6 +50,7 @@ struct WorkersCompRecord : ListRecord {
 
     static const RecordTable<WorkersCompRecord>& Table();
 };
+extern template class Stored<WorkersCompRecord>;
 
 class CWorkersCompCode : public CAbstractEdListElement {
 public:
@@ -70,6 +73,7 @@ struct SalesRepRecord : ListRecord {
 
     static const RecordTable<SalesRepRecord>& Table();
 };
+extern template class Stored<SalesRepRecord>;
 
 // A sales rep's name is the initials; two reps may have the same ones.
 class CSalesRep : public CAbstractEdListElement {

@@ -90,6 +90,13 @@ bool OEDataObj::AllRequiredPresent() const { return ofx::HasRequired(*this, &ofx
 
 bool OEDataObj::AnyValidPresent() const { return m_content.values.Count() != 0 || !m_content.children.empty(); }
 
+void OEDataObj::RemoveChildren(const std::function<bool(const OEContent::Child&)>& isRemoved) {
+    OEContent::Children kept, removed;
+    for (const OEContent::Child& child : m_content.children) (isRemoved(child) ? removed : kept).push_back(child);
+    m_content.children = std::move(kept);
+    for (const OEContent::Child& child : removed) delete child.object;
+}
+
 void OEDataObj::PutText(OETagID tag, const OEString& text) { PutValue(m_content, tag, text.View()); }
 
 void OEDataObj::AddText(OETagID tag, const OEString& text) {

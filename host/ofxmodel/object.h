@@ -10,6 +10,7 @@
 #include "ofxmodel/tags.h"
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -58,6 +59,8 @@ public:
 
     const OEContent& GetContent() const { return m_content; }
     OEContent& GetContent() { return m_content; } // for the parser
+    // Deletes the children for which `isRemoved` returns true.
+    void RemoveChildren(const std::function<bool(const OEContent::Child&)>& isRemoved);
 
 protected:
     void PutText(OETagID tag, const OEString& text);

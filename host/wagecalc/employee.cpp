@@ -102,6 +102,8 @@ std::uint32_t NumberOf(const CCPayItem& item) {
 }
 } // namespace
 
+template class Stored<EmployeeRecord>;
+
 const RecordTable<EmployeeRecord>& EmployeeRecord::Table() {
     static const RecordTable<EmployeeRecord> table("employee", EmployeeFields(), {"PayrollServiceID"});
     return table;

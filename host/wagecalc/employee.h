@@ -88,6 +88,7 @@ struct EmployeeRecord {
 
     static const RecordTable<EmployeeRecord>& Table();
 };
+extern template class Stored<EmployeeRecord>;
 
 class CPayrollEmployee : public CName {
 public:

@@ -3,7 +3,6 @@
 #include "app/example/services.h"
 #include "host/hostbase/clocktime.h"
 
-#include <unistd.h>
 #include <cstdlib>
 #include <filesystem>
 #include <iostream>
@@ -18,10 +17,8 @@ constexpr std::int64_t day = 86400;
 
 std::optional<std::uint64_t> onlySeed;
 
-// Creates the folder in memory if possible, since every write is synced.
 std::string NewFolder() {
-    const bool inMemory = !std::getenv("TMPDIR") && access("/dev/shm", W_OK) == 0;
-    std::string pattern = (inMemory ? "/dev/shm" : std::filesystem::temp_directory_path().string()) + "/companyXXXXXX";
+    std::string pattern = (std::filesystem::temp_directory_path() / "company-XXXXXX").string();
     if (!mkdtemp(pattern.data())) throw std::runtime_error("There is no temporary folder.");
     return pattern;
 }
