@@ -200,11 +200,9 @@ bool StoreCurrentVersions(const Versions& versions) {
 bool RemoveOwnVersions(OEPayrollUpdateData& update, bool recovery) {
     const ReadWatch reads;
     const Versions own = ReadVersions();
-    std::erase_if(update.GetContent().children, [&](const OEContent::Child& child) {
+    update.RemoveChildren([&](const OEContent::Child& child) {
         const OEDataObj& change = *child.object;
-        const bool undoesEdit = own.contains(VersionOf(change)) && UnlessReadFails([&] { return Waits(change); });
-        if (undoesEdit) delete child.object;
-        return undoesEdit;
+        return own.contains(VersionOf(change)) && UnlessReadFails([&] { return Waits(change); });
     });
     OECompanyInfoMod* const company = update.GetCompanyInfoMod();
     if (company && !recovery && GetPPayrollDynPrefs()->GetWendraSendCompanyInfo()) RemoveOwnElements(*company, own);

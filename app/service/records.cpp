@@ -95,10 +95,8 @@ void DropValues(OEDataObj& object, std::initializer_list<OETagID> elements) {
 }
 
 void DropLists(OEDataObj& object, OETagID butThese) {
-    std::erase_if(object.GetContent().children, [&](const OEContent::Child& child) {
-        if (child.key < OEContent::List || child.object->GetType() == butThese) return false;
-        delete child.object;
-        return true;
+    object.RemoveChildren([&](const OEContent::Child& child) {
+        return child.key >= OEContent::List && child.object->GetType() != butThese;
     });
 }
 
@@ -106,10 +104,10 @@ void KeepIdentityOnly(OEDataObj& record) {
     static constexpr OETagID identity[] = {
         OE_ID_HALVPS_VXUNIQUEID,  OE_ID_HALVPS_EMPID, OE_ID_HALVPS_PITEMID,    OE_ID_HALVPS_PAYCHKID,
         OE_ID_HALVPS_PAYROLLTXID, OE_ID_HALVPS_DTTX,  OE_ID_HALVPS_PAYCHKTYPE, OE_ID_HALVPS_PAYROLLTXTYPE};
-    OEContent& content = record.GetContent();
-    content.values.EraseIf([](const OEValue& value) { return std::ranges::count(identity, value.tag) == 0; });
-    for (const OEContent::Child& child : content.children) delete child.object;
-    content.children.clear();
+    record.GetContent().values.EraseIf([](const OEValue& value) {
+        return std::ranges::count(identity, value.tag) == 0;
+    });
+    record.RemoveChildren([](const OEContent::Child&) { return true; });
 }
 
 void KeepRest(Kind kind, OEDataObj& changed, OEDataObj& before, bool isExcerpt) {
