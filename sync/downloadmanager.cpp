@@ -375,8 +375,7 @@ PSStatErrCode CDownloadManager::ApplyUpdate() {
     if (!manager.m_bSkipPaycheckMods && !UpdatePaychecks()) return PSStatPaychecksNotApplied;
     if (!manager.m_bSkipEmployees && !UpdateEmployeeSickAndVacationTime()) return PSStatTimeOffNotApplied;
     if (!manager.m_bSkipPayrollTxs && !UpdatePayrollTxs()) return PSStatPayrollTxsNotApplied;
-    if (!manager.m_bSkipEmployees && !manager.m_bSkipPaycheckMods && !UpdateSickAccruedYTDForModifiedEmployees())
-        return PSStatPayrollTxsNotApplied;
+    if (!manager.m_bSkipEmployees && !manager.m_bSkipPaycheckMods) UpdateSickAccruedYTDForModifiedEmployees();
     return PSStatSuccess;
 }
 
@@ -638,7 +637,7 @@ bool CDownloadManager::UpdatePayrollTx(const OEPayrollTxMod& change, bool& recre
 }
 
 // An employee whose total cannot be stored is skipped; the total is calculated again after the next change.
-bool CDownloadManager::UpdateSickAccruedYTDForModifiedEmployees() {
+void CDownloadManager::UpdateSickAccruedYTDForModifiedEmployees() {
     Log::Trace("UpdateSickAccruedYTDForModifiedEmployees: Started");
     std::unordered_set<std::string> ids;
     std::set<std::int32_t> records;
@@ -656,5 +655,4 @@ bool CDownloadManager::UpdateSickAccruedYTDForModifiedEmployees() {
     };
     if (!records.empty() && !AsBatch(updateAll)) Log::Error("PS_ERROR: The sick hours accrued were not stored.\n");
     Log::Trace("UpdateSickAccruedYTDForModifiedEmployees: Ended");
-    return true;
 }

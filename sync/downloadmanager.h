@@ -56,7 +56,7 @@ private:
     bool UpdatePaychecks();
     bool UpdateEmployeeSickAndVacationTime();
     bool UpdatePayrollTxs();
-    bool UpdateSickAccruedYTDForModifiedEmployees();
+    void UpdateSickAccruedYTDForModifiedEmployees();
     bool UpdatePayrollItem(const OEPayrollItemMod& change);
     bool UpdateEmployee(const OEEmployeeMod& change, bool hoursOnly);
     bool UpdatePaycheck(const OEPayCheckMod& change, bool& recreated);
