@@ -57,8 +57,6 @@ protected:
 };
 
 // The part for struct T, which must define `static const RecordTable<T>& Table();`
-// Its header declares `extern template class Stored<T>;` and its source instantiates it, since otherwise each source
-// that uses the record compiles a copy.
 template <class T>
 class Stored final : public RecordPart {
 public:
