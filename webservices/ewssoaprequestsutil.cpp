@@ -90,7 +90,9 @@ EWSSoapRequestsUtil::EWSSoapRequestsUtil()
 }
 
 bool EWSSoapRequestsUtil::CanMakeSOAPCall(const Util::TString&) const {
-    return !m_realmID.IsEmpty() && !CheckRealmUnhealthy() && InternetGetConnectedState();
+    // The object may have been made for the company that was open before.
+    return !m_realmID.IsEmpty() && m_realmID == PayrollStatus::GetRealmID() && !CheckRealmUnhealthy() &&
+           InternetGetConnectedState();
 }
 
 void EWSSoapRequestsUtil::TrackingEWSSoapRequests(Util::TString, Util::TString, Util::TString, Util::TString,

@@ -15,7 +15,7 @@ public:
     virtual ~EWSSoapRequestsUtil() = default;
 
     virtual bool AutoEnableSrkRequest(Util::TString entryName) = 0;
-    // True if the company has a healthy realm and the computer is online.
+    // True if the open company has a healthy realm, the one that it had on construction, and the computer is online.
     virtual bool CanMakeSOAPCall(const Util::TString& entryName) const;
     virtual void TrackingEWSSoapRequests(Util::TString accessPoint, Util::TString realmId, Util::TString userAction,
                                          Util::TString success, Util::TString message,

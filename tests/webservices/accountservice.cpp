@@ -246,6 +246,18 @@ TEST_F(PortalRequests, TheRealmIsWrittenUnlessTheSwitchSaysToCompare) {
     EXPECT_EQ(NewOperations(), "");
 }
 
+TEST_F(PortalRequests, AnObjectThatIsKeptSendsNothingForTheNextCompany) {
+    EWSSoapRequests portal;
+    EnableSrkViaSoapRequest enabling;
+    JoinRealm("R-78"); // as if another company was opened; the user administers both
+    EXPECT_FALSE(enabling.AutoEnableSrkRequest("Menu"));
+    EXPECT_FALSE(portal.UpdateRealmInPSP());
+    EXPECT_FALSE(portal.AutoEnableSrkRequest(""));
+    EXPECT_EQ(NewOperations(), "");
+    JoinRealm(realm);
+    EXPECT_TRUE(portal.UpdateRealmInPSP());
+}
+
 TEST_F(PortalRequests, AnActiveServiceIsStoredAndNotAddedAgain) {
     SetAccount(With(&AccountAtService::status, "Active"));
     EXPECT_TRUE(EWSSoapRequests().AutoEnableSrkRequest(""));
