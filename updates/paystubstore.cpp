@@ -167,8 +167,10 @@ Util::TString SvcMsgGetPaystubIDList() {
 
 std::uint8_t SvcMsgReadThisMessage(std::int32_t paycheck, Util::TString& message) {
     Util::TString text;
-    if (!SvcMsgReadPaystubBlob(paycheck, text)) return false;
-    if (collected && collected->contains(paycheck)) (*collected)[paycheck] = HashOf(text);
+    const bool isRead = SvcMsgReadPaystubBlob(paycheck, text);
+    if (collected && isRead) (*collected)[paycheck] = HashOf(text);
+    if (collected && !isRead) collected->erase(paycheck);
+    if (!isRead) return false;
     if (!text.IsEmpty()) message = text;
     return true;
 }

@@ -192,7 +192,12 @@ TEST_F(Paystubs, OnlyTheCollectedMessagesAreDeleted) {
     DumpPayrollSubscription(); // collects nothing
     SvcMsgDeleteAllPaystubIDList();
     EXPECT_EQ(SvcMsgGetPaystubIDList(), "3,4");
-    SvcMsgDeleteAllPaystubIDList();
+    for (const bool isRead : {false, true}) {
+        if (!isRead) Refuse(StoreOperation::Read, {.table = "blob"});
+        EXPECT_EQ(Stored(3), isRead ? "changed since" : "none");
+        SvcMsgDeleteAllPaystubIDList();
+        EXPECT_EQ(Number("SELECT count(*) FROM blob WHERE name = 'SvcMsg_Paystub_3'"), isRead ? 0 : 1);
+    }
     EXPECT_EQ(SvcMsgGetPaystubIDList(), "");
 }
 
