@@ -17,19 +17,6 @@
 namespace EFP {
 namespace {
 
-// W-2 forms have no record in the company file.
-class W2WarehousingResponse : public EFPTransactionResponse {
-public:
-    using EFPTransactionResponse::EFPTransactionResponse;
-
-    HRESULT UpdateTransaction(const IEFPTransactionResponseAdapter& response) override {
-        EFPTransactionResponse::UpdateTransaction(response);
-        Log::Information("Processing response for token=%d, EFE filing id=%d", response.efeToken, response.efeFilingId);
-        UpdateToken();
-        return S_OK;
-    }
-};
-
 std::optional<std::int32_t> StoredToken() try {
     return static_cast<std::int32_t>(GetPPayrollDynPrefs()->GetFPLastToken());
 } catch (const StoreError& error) {
@@ -109,6 +96,13 @@ HRESULT EFPTransactionResponse::WriteHistory(LiabilityPayment::EFPHistoryType ty
     const HRESULT result = EFPAuditTrail().CreateResponseEntries(entry, m_response.errors);
     Log::Information("Finished creating audit trail entries");
     return result;
+}
+
+HRESULT W2WarehousingResponse::UpdateTransaction(const IEFPTransactionResponseAdapter& response) {
+    EFPTransactionResponse::UpdateTransaction(response);
+    Log::Information("Processing response for token=%d, EFE filing id=%d", response.efeToken, response.efeFilingId);
+    UpdateToken();
+    return S_OK;
 }
 
 EFPTransactionResponseFactory* EFPTransactionResponseFactory::GetEFPTransactionResponseFactory() {

@@ -45,6 +45,14 @@ private:
     EFPTransaction* m_transaction;
 };
 
+// Only raises the token: W-2 forms have no record in the company file.
+class PAYROLL_API W2WarehousingResponse : public EFPTransactionResponse {
+public:
+    using EFPTransactionResponse::EFPTransactionResponse;
+
+    HRESULT UpdateTransaction(const IEFPTransactionResponseAdapter& response) override;
+};
+
 class PAYROLL_API EFPTransactionResponseFactory {
 public:
     static EFPTransactionResponseFactory* GetEFPTransactionResponseFactory();

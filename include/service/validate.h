@@ -142,12 +142,12 @@ public:
     VXFormsValidationStatus m_VXFormsValidationStatus = VXFSTAT_NONE;
     CPSPTEValidationStatus m_CPSValidationStatus = CPSPTE_STAT_NONE;
     bool m_NewTaxComplianceFiles = false; // at the last install of the tax table
+    std::int32_t m_NextAction = NoNextAction;
 
 protected:
     PayrollValidator() = default;
 
     static Util::TString m_surchargeMonth;
-    std::int32_t m_NextAction = 0;
 
 private:
     bool InstallPendingChannels();

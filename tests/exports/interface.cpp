@@ -410,6 +410,7 @@ const std::vector<Export> exports = {
     CLASS(EFP::EFPSynchRequest), FUNCTION(EFP::NewFilingId), INLINE_CLASS(EFP::IEFPSubmitTransaction),
     CLASS(EFP::EFPTransaction), CLASS(EFP::EFPTransactionResponse), CLASS(EFP::EFPTransactionResponseFactory),
     CLASS(FilePayTokenReset), CLASS(VendorDataRequestSummary), CLASS(VendorPaymentHandler), CLASS(EFP::W2Warehousing),
+    CLASS(EFP::W2WarehousingResponse),
 
     // --- wizards
     CLASS(CWageAndTaxAdjsLog), FUNCTION(GetQTStartFiling), FUNCTION(IsQTStartCorrect), FUNCTION(GetEmpYTDInfo),

@@ -232,6 +232,7 @@ TEST_F(Validator, ACancelledUpdateCanBeStartedAgain) {
     validator.m_ChannelErrorCode = ResultFromError(ErrorCancelled);
     desk.AnswerMessage(message::UpdateStopped, "Start Again", 2);
     ASSERT_TRUE(validator.DisplayUpdateResult(false));
+    EXPECT_EQ(validator.m_NextAction, NextResetAndUpdate);
     DeliveryService::GetScript().failures["ResetChannel"] = E_FAIL;
     EXPECT_FALSE(validator.DoNextAction());
     EXPECT_TRUE(RequestedDownloads().empty());
