@@ -58,7 +58,9 @@ HRESULT EFPFiling::Initialize() {
     forms->GetFormTemplateByFormID(m_content.formId, m_rules); // an unknown form fails in Preprocess
     agencies->GetAgency(m_rules.agencyId, m_agency);
 
-    // A filing that is submitted again keeps its ID, by which the engine takes it only once.
+    // A filing that is submitted again keeps its ID, by which the engine takes it only once, unless it was rejected.
+    if (FAILED(ReadTaxForm())) return E_FAIL;
+    if (m_taxForm.GetEfpFilingStatus() == EFPStatusText(LiabilityPayment::EFPRejected)) m_taxForm = VXPayrollTaxForm();
     if (m_taxForm.GetRecordId() == 0 && !TakeNewId()) return E_FAIL;
     return EFPTransaction::Initialize();
 }
@@ -67,6 +69,15 @@ bool EFPFiling::TakeNewId() {
     const std::optional<std::uint32_t> id = NewFilingId();
     SetLocalTransactionId(id.value_or(0));
     return id.has_value();
+}
+
+// Gets the present state of the record. A deleted one keeps its last state.
+HRESULT EFPFiling::ReadTaxForm() {
+    VXPayrollTaxForm stored;
+    const HRESULT found = VXBusinessObjectFactory::GetVXPayrollTaxFormBusinessObject().FindByEfpServerId(
+        m_taxForm.GetEfpServerId(), stored);
+    if (SUCCEEDED(found)) m_taxForm = stored;
+    return found == TaxRecordNotFound ? S_OK : found;
 }
 
 HRESULT EFPFiling::Preprocess() {
@@ -144,6 +155,7 @@ HRESULT EFPFiling::SubmitRequest() {
 }
 
 HRESULT EFPFiling::DeleteTaxForm() {
+    ReadTaxForm(); // the next Submit must know whether it was rejected
     return VXBusinessObjectFactory::GetVXPayrollTaxFormBusinessObject().Delete(m_taxForm.GetRecordId());
 }
 

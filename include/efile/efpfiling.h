@@ -1,5 +1,6 @@
 #pragma once
 // Files a tax form electronically. Submit stores a tax form record with the status "VXSent" before it sends anything.
+// If the form was rejected ("EFEReject"), the next Submit files it anew, with a record of its own.
 #include "efile/efptransaction.h"
 #include "host/filingbridge/filingrules.h"
 #include "host/wagecalc/taxforms.h"
@@ -46,6 +47,7 @@ private:
     HRESULT Preprocess() override;
     HRESULT SubmitRequest() override;
     bool TakeNewId();
+    HRESULT ReadTaxForm();
 
     FilingContent m_content;
     IRulesFormTemplateAdapter m_rules;

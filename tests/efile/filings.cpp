@@ -54,6 +54,32 @@ TEST_F(TaxFiling, AFormThatTheHostStoredFirstIsFiledUnderAnId) {
     HandleUnanswered(); // shows no window
 }
 
+TEST_F(TaxFiling, AFormIsFiledAnewAfterEachRejection) {
+    EFP::EFPFiling filing = Filing();
+    Texts statuses;
+    for (const bool deletesRejected : {false, false, true, false}) {
+        EXPECT_EQ(filing.Submit(), S_OK);
+        EXPECT_EQ(filing.Submit(), S_OK); // repeats the same one
+        statuses.push_back("EFESubmit");
+        EXPECT_EQ(FormStatuses(), statuses);
+        engine.Follow(engine.responses.size(), "EFEReject");
+        EXPECT_EQ(Sync(), S_OK);
+        statuses.back() = "EFEReject";
+
+        if (deletesRejected) {
+            EXPECT_EQ(filing.DeleteTaxForm(), S_OK);
+            statuses.pop_back();
+            continue;
+        }
+        engine.unreachable = true;
+        EXPECT_EQ(filing.Submit(), E_FAIL); // the engine has nothing of the new one
+        EXPECT_EQ(filing.DeleteTaxForm(), S_OK);
+        EXPECT_EQ(FormStatuses(), statuses);
+        engine.unreachable = false;
+    }
+    EXPECT_EQ(engine.taken, 4);
+}
+
 TEST_F(TaxFiling, AFailedSearchForTheFormHoldsTheToken) {
     engine.losesReply = true;
     EXPECT_EQ(Filing().Submit(), EfeOutcomeUnknown);
