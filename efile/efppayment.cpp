@@ -53,6 +53,7 @@ HRESULT EFPPayment::Initialize() {
     // No response could be matched to a check without an ID: it would be paid, and later deleted as unanswered.
     if (!check || check->GetEfpServerId() == 0) return E_FAIL;
     SetLocalTransactionId(check->GetEfpServerId());
+    if (check->IsVoid()) return E_FAIL; // its e-pay amount is still set
     return EFPTransaction::Initialize();
 }
 

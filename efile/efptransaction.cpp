@@ -14,13 +14,18 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <set>
 
 namespace EFP {
 namespace {
 
 std::uint32_t lastFilingId = 0;
+std::set<std::uint32_t> possiblyTaken; // the IDs of what this process has submitted
 
-const StateReset stateReset([] { lastFilingId = 0; });
+const StateReset stateReset([] {
+    lastFilingId = 0;
+    possiblyTaken.clear();
+});
 
 } // namespace
 
@@ -44,11 +49,21 @@ HRESULT EFPTransaction::Submit() {
     SetConfirmationCode("");
 
     HRESULT result = Prepare();
-    if (FAILED(result)) return result;
-    // A window that still waits may list this transaction, which the engine can have from now on.
-    if (m_manager && m_manager->IsLimboMessageBuilt() && m_transactionId != 0)
-        m_manager->ProcessForLimboTransactions(m_transactionId);
-    result = SubmitRequest();
+    const bool sentBefore = possiblyTaken.contains(m_transactionId);
+    if (SUCCEEDED(result)) result = Send();
+    if (!WasNotTaken(result)) return result;
+    if (sentBefore) return EfeOutcomeUnknown; // the engine can have it from the earlier submission
+    possiblyTaken.erase(m_transactionId);
+    return result;
+}
+
+HRESULT EFPTransaction::Send() {
+    if (m_transactionId != 0) {
+        possiblyTaken.insert(m_transactionId);
+        // A window that still waits may list this transaction, which the engine can have from now on.
+        if (m_manager && m_manager->IsLimboMessageBuilt()) m_manager->ProcessForLimboTransactions(m_transactionId);
+    }
+    const HRESULT result = SubmitRequest();
     return FAILED(result) ? result : ProcessResults();
 }
 

@@ -387,7 +387,7 @@ EFileResult EFiling::Settle() {
 EFileResult EFiling::Submit(EFP::EFPTransaction& transaction, const std::function<bool()>& rollBack) {
     const HRESULT result = transaction.Submit();
     const std::string& problem = m_engine->Problem();
-    if (result == EFP::NotTaken || result == E_POINTER || result == E_FAIL) {
+    if (EFP::WasNotTaken(result)) {
         EFileResult refused = NotSent(problem.empty() ? "The request could not be prepared." : problem);
         const bool conflict = m_engine->HadConflict();
         if (!rollBack()) {

@@ -1,6 +1,7 @@
 #pragma once
 // Pays a liability check electronically. The host has stored the check with its e-pay fields, an ID from NewFilingId
-// and the status "VXSent".
+// and the status "VXSent". A check that the engine rejects ("EFEReject") is never paid: the host voids it, so that its
+// liability is due again, and pays that with a new check.
 #include "efile/efptransaction.h"
 #include "host/filingbridge/upcomingpayments.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 // Files a tax form together with its payment, in one request. Check and form share the check's filing ID. Stored agency
-// sign-ins are not used.
+// sign-ins are not used. After a rejection both are submitted again with a new check and a new object.
 #include "efile/efpfiling.h"
 #include "efile/efppayment.h"
 

@@ -2,6 +2,14 @@
 // The base of everything that is sent to the e-file engine. A host constructs a transaction, calls Submit, and then
 // reads the result and the response list. The engine also responds to earlier transactions; all responses above the
 // company's stored token are applied to the company file.
+//
+// A host deletes the check or form of a submission only if WasNotTaken says so; after any other result the tax may be
+// paid. It may call Submit of the same payment or filing again, which the engine takes once. Before another object
+// submits the same check, or a new check is written for the same tax, the host synchronises: it submits an
+// EFPSynchRequest and calls HandleLimboTransactions, which deletes what the engine never got. While that fails, it
+// submits nothing. An earlier process may have sent the check, and a failed Submit would not show it.
+//
+// The host holds a VXPLock all the while, or another user's exchange deletes a check that is still on its way.
 #include "api.h"
 #include "host/filingbridge/efeengine.h"
 
@@ -16,6 +24,10 @@ class EFPCommunicationManager;
 // Results of Submit, besides 0, EfeOutcomeUnknown and the general failures.
 inline constexpr HRESULT NotTaken = static_cast<HRESULT>(0x8004100Cu);   // the engine does not have the transaction
 inline constexpr HRESULT Unresolved = static_cast<HRESULT>(0x80043330u); // a response was not matched or not applied
+
+// Whether the result of a Submit says that the engine does not have the transaction, not even from an earlier Submit of
+// this process.
+inline bool WasNotTaken(HRESULT result) { return result == NotTaken || result == E_POINTER || result == E_FAIL; }
 
 // Returns an ID under which a new payment or filing can be submitted: the system time, counted up past the last ID
 // of this process and the IDs of all liability checks and tax forms. Returns nullopt if they cannot be read.
@@ -85,6 +97,7 @@ private:
     friend class EFPTransactionResponse;
 
     HRESULT Prepare();
+    HRESULT Send();
 
     bool m_handled = false;
     bool m_unresolved = false;

@@ -1,5 +1,10 @@
 #pragma once
 // The form in which a user replaces the stored e-file token. The object deletes itself when its form is destroyed.
+//
+// A lower token has the engine repeat its later responses. The user can also raise it, and the host then sets it back:
+// the responses in between would never come, and their payments would be deleted as unanswered and paid again. So the
+// host stores GetFPLastToken of the payroll preferences in the company file before it calls Create, and afterwards, or
+// when the file is opened next, calls SetFPLastToken if the token is higher than that.
 #include "api.h"
 #include "host/dialogkit/form.h"
 

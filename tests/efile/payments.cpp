@@ -64,6 +64,9 @@ TEST_F(TaxPayment, IsNotSentWhenSomethingIsMissing) {
     desk.Answer(text::EPayBankAccountIncomplete);
     EXPECT_EQ(Pay(NewCheck([](auto& check) { check.SetAccount(CAccnt::FindSpecial(PayrollExpenses)); })), E_FAIL);
     EXPECT_EQ(Pay(NewCheck([](auto& check) { check.SetEfpServerId(0); })), E_FAIL);
+    const std::uint32_t voided = NewCheck([](auto& check) { check.Void(); });
+    EXPECT_EQ(Pay(voided), E_FAIL);
+    EXPECT_EQ(Combined(voided).Submit(), E_FAIL);
     EXPECT_EQ(Pay(0), E_FAIL);
 
     const std::uint32_t check = NewCheck(georgia("ga-gav-payment"));
@@ -79,8 +82,6 @@ TEST_F(TaxPayment, IsNotSentWhenSomethingIsMissing) {
 }
 
 TEST_F(TaxPayment, TheResultSaysWhetherTheEngineCanHaveIt) {
-    EFP::EFPPayment payment(NewCheck(), &upcoming, false);
-    ASSERT_EQ(payment.Submit(), S_OK); // must not count for the later calls
     const std::pair<bool ScriptedEngine::*, HRESULT> cases[] = {
         {&ScriptedEngine::unreachable, E_FAIL},
         {&ScriptedEngine::refuses, EFP::NotTaken},
@@ -88,14 +89,53 @@ TEST_F(TaxPayment, TheResultSaysWhetherTheEngineCanHaveIt) {
         {&ScriptedEngine::losesReply, EfeOutcomeUnknown},
     };
     for (const auto& [fault, result] : cases) {
-        engine.*fault = true;
-        EXPECT_EQ(payment.Submit(), result);
-        EXPECT_FALSE(payment.IsSubmittedTransactionHandled());
-        EXPECT_EQ(payment.GetTransactionResponseList().GetCount(), 0);
-        engine.*fault = false;
+        EFP::EFPPayment payment(NewCheck(), &upcoming, false);
+        const auto expectFailure = [&](HRESULT expected) {
+            engine.*fault = true;
+            EXPECT_EQ(payment.Submit(), expected);
+            EXPECT_FALSE(payment.IsSubmittedTransactionHandled());
+            EXPECT_EQ(payment.GetTransactionResponseList().GetCount(), 0);
+            engine.*fault = false;
+        };
+        expectFailure(result);
+        expectFailure(result);
+        EXPECT_EQ(payment.Submit(), S_OK);
+        expectFailure(EfeOutcomeUnknown);
     }
     SetEfeEngine(nullptr);
-    EXPECT_EQ(payment.Submit(), E_FAIL);
+    EXPECT_EQ(Pay(NewCheck()), E_FAIL);
+}
+
+// The host deletes what the engine does not have.
+TEST_F(TaxPayment, NoFailureAfterALostReplySaysThatTheEngineHasNothing) {
+    const std::uint32_t check = NewCheck(), checkOfForm = NewCheck();
+    EFP::EFPPayment payment(check, &upcoming, false);
+    EFP::EFPFiling filing = Filing();
+    EFP::EFPPaymentAndFiling both = Combined(checkOfForm);
+    EFP::EFPTransaction* const all[] = {&payment, &filing, &both};
+    const auto expectUnknown = [&] {
+        for (EFP::EFPTransaction* const one : all) EXPECT_EQ(one->Submit(), EfeOutcomeUnknown);
+        HandleUnanswered(); // shows no window
+    };
+    for (const auto fault : {&ScriptedEngine::losesReply, &ScriptedEngine::unreachable, &ScriptedEngine::refuses}) {
+        engine.*fault = true;
+        expectUnknown();
+        EXPECT_EQ(Pay(check), EfeOutcomeUnknown);
+        engine.*fault = false;
+    }
+    Refuse(StoreOperation::Read, {.table = "payroll_preferences"}, -1);
+    expectUnknown();
+    ClearRefusals();
+    for (EFP::EFPTransaction* const one : all) EXPECT_EQ(one->Submit(), S_OK);
+    EXPECT_EQ(engine.taken, 3);
+
+    for (const std::uint32_t record : {check, checkOfForm}) {
+        const auto paid = Check(record);
+        paid->Void();
+        EXPECT_EQ(paid->Save(), 0);
+    }
+    EXPECT_EQ(Pay(check), EfeOutcomeUnknown);
+    EXPECT_EQ(Combined(checkOfForm).Submit(), EfeOutcomeUnknown);
 }
 
 TEST_F(TaxPayment, AResponseThatCannotBeAppliedComesAgain) {
