@@ -34,8 +34,8 @@ bool PrintLeftOver(const CWizPayDiag& checkup) {
     constexpr char heading[] = "Not fully checked";
     const bool notChecked = PrintNames(
         heading, left.notChecked,
-        "A tax could not be computed. Check its rate, and get the payroll updates. A tax table that begins next year "
-        "cannot check this year's taxes.");
+        "A tax could not be computed. Check its rate, and get the payroll updates. A tax table that is out of date or "
+        "begins next year cannot check this year's taxes.");
     const bool setupUnclear = PrintNames(
         heading, left.setupUnclear,
         "An exemption or a local tax does not match this year's paychecks, so that tax was left as it is. If the "

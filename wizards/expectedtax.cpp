@@ -37,6 +37,12 @@ enum : std::int32_t {
 constexpr std::int64_t defaultFilingStatus = 1;
 constexpr std::int16_t miscValues = 3;
 
+// A table of another year has other limits. One that has expired may still check the time until then.
+bool CoversYearOf(const CTaxTable& table, DateType32 last) {
+    const bool isOfNextYear = (table.GetTaxTableStatus(EndOfYear(last)) & CTaxTable::TooOld) != 0;
+    return !isOfNextYear && table.GetTaxTableStatus(std::min(last, VerifState::s_today)) != 0;
+}
+
 // The item's own rate. A quarter has the one that was in force at its end.
 BalType RateIn(const CCPayItem& tax, std::int32_t quarter) {
     return BalAbs(tax.GetTaxRate(QuarterToDate(quarter, LastDayOfPeriod)));
@@ -335,9 +341,7 @@ Expected CVfyEmpAmts::ComputeTaxByQuarter(const CVfyPayItemAmts& tax, DateType32
 Expected CVfyEmpAmts::ComputeExpectedTax(const CVfyPayItemAmts& tax, DateType32 first, DateType32 last) const {
     if (!HasOneRate(*tax.item, first, last)) return ComputeTaxByQuarter(tax, first, last);
     CTaxTable* const table = VerifState::TaxTable();
-    if (!table) return std::nullopt;
-    const bool isOfNextYear = (table->GetTaxTableStatus(EndOfYear(last)) & CTaxTable::TooOld) != 0;
-    if (isOfNextYear) return std::nullopt; // it has other limits
+    if (!table || !CoversYearOf(*table, last)) return std::nullopt;
     const BalType gross = GrossFor(tax, first, last);
     if (ReturnsPayOfUnknownRate(tax, first, last)) return std::nullopt;
     if (!gross.IsNonZero()) return CVfyTaxAmounts{.wageBase = gross, .income = gross};

@@ -50,7 +50,8 @@ bool CWizPayDiag::VerifyEmpTrans(DateType32 asOf, bool includeCurrent, std::int3
     AskAboutUnclearTaxes();
 
     std::string description = ResourceText(text::CheckupDescription).str();
-    const DateType32 quarterStart = QuarterToDate(DateToQuarter(std::max(asOf, yearStart)), FirstDayOfPeriod);
+    const DateType32 day = std::clamp(asOf, yearStart, GetToday()); // a later one would leave out this quarter
+    const DateType32 quarterStart = QuarterToDate(DateToQuarter(day), FirstDayOfPeriod);
     const bool goOn = quarterStart.GetMonth() == 1
                           ? Percent(employees)
                           : VerifyEmpPriorQtrAmounts(description, yearStart, quarterStart, m_problemMask);

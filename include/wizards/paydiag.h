@@ -60,9 +60,9 @@ public:
     void InitCompanyIDs(bool onServiceOnly = false);
 
     // --- the verification (verifrun.cpp)
-    // Verifies the year of today: first the quarters before that of `asOf`, then the rest. Without `includeCurrent` the
-    // rest is verified only until a problem is found. Returns false if the lines could not be read or the user
-    // cancelled.
+    // Verifies the year of today: first the quarters before that of `asOf`, then the rest. A later `asOf` counts as
+    // today. Without `includeCurrent` the rest is verified only until a problem is found. Returns false if the lines
+    // could not be read or the user cancelled.
     bool VerifyEmpTrans(DateType32 asOf, bool includeCurrent, std::int32_t employee, bool showProgress);
     std::int32_t GetProblemMask() const { return m_problemMask; } // CheckupResult bits of the last run
     std::int32_t GetWageBaseAdjustmentCount() const { return m_wageBaseAdjustments; }

@@ -273,18 +273,45 @@ TEST_F(Verification, ATaxThatCannotBeComputedIsLeftAlone) {
     EXPECT_THAT(left.notChecked, ElementsAre("Ann", "Bob"));
 }
 
-// Such a table may arrive in December, and has the limits of its own year.
-TEST_F(Verification, ATaxTableThatBeginsNextYearCorrectsNothingThisYear) {
-    Pay(ann, 7, 15, 1'000'00, {{socialSecurity, -60'00, 900'00}, {socialSecurityCompany, 62'00, 1'000'00}});
-    CTaxTable::Fill({.laws = Laws(), .validFrom = {1, 1, year + 1}});
-    EXPECT_EQ(Correct(), nothingFound);
-    EXPECT_THAT(Booked(), IsEmpty());
-    EXPECT_THAT(left.notChecked, ElementsAre("Ann"));
+// Each year has its own limits. The next table may arrive in December, and the last one may never have been replaced.
+TEST_F(Verification, ATaxTableCorrectsOnlyTheTimeThatItCovers) {
+    for (const std::int32_t month : {2, 7}) {
+        Pay(ann, month, 15, 1'000'00, {{socialSecurity, -60'00, 900'00}, {socialSecurityCompany, 62'00, 1'000'00}});
+    }
+    const TaxTableData ofOtherYears[] = {
+        {.laws = Laws(), .validFrom = {1, 1, year + 1}},
+        {.laws = Laws(), .validUntil = {12, 31, year - 1}},
+        {.laws = Laws(), .validUntil = {12, 31, year - 1}, .graceUntil = {1, 31, year}},
+    };
+    for (const TaxTableData& table : ofOtherYears) {
+        CTaxTable::Fill(table);
+        for (const bool corrects : {false, true}) {
+            EXPECT_EQ(corrects ? Correct() : Check(), nothingFound) << &table - ofOtherYears;
+            EXPECT_THAT(Booked(), IsEmpty()) << &table - ofOtherYears;
+            EXPECT_THAT(left.notChecked, ElementsAre("Ann"));
+        }
+    }
 
+    CTaxTable::Fill({.laws = Laws(), .validUntil = {6, 30, year}});
+    Correct();
+    EXPECT_THAT(Booked(), ElementsAre("3/31 Social Security Employee: 0 / 10000 / 0",
+                                      "3/31 Social Security Employee: -200 / 0 / 0"));
+    EXPECT_THAT(left.notChecked, ElementsAre("Ann"));
     CTaxTable::Fill({.laws = Laws(), .validFrom = {12, 31, year}});
     Correct();
     EXPECT_THAT(Booked(), ElementsAre("8/20 Social Security Employee: 0 / 10000 / 0",
                                       "8/20 Social Security Employee: -200 / 0 / 0"));
+}
+
+TEST_F(Verification, AnExpiredTaxTableStillCorrectsTheYearThatItWasFor) {
+    PayShort(ann, 11, 2'00);
+    StopClockAt({2, 5, year + 1});
+    CTaxTable::Fill({.laws = Laws(), .validFrom = {1, 1, year}, .validUntil = {12, 31, year}});
+    CWizPayDiag wizard;
+    CVfyWizBase::SetToday({12, 31, year});
+    ASSERT_TRUE(wizard.PayDiagInit() && wizard.EmployeeInit(true, nullptr, nullptr, false));
+    ASSERT_TRUE(wizard.VerifyEmpTrans(CVfyWizBase::GetToday(), true, CWizPayDiag::allEmployees, false));
+    EXPECT_THAT(Booked(), ElementsAre("12/31 Social Security Employee: -200 / 0 / 0"));
 }
 
 // --- changes of state
@@ -497,6 +524,14 @@ TEST_F(Verification, AQuarterThatIsVerifiedTwiceInOneRunIsCorrectedOnce) {
     ASSERT_TRUE(wizard.PayDiagInit() && wizard.EmployeeInit(false, nullptr, nullptr, false));
     EXPECT_TRUE(wizard.VerifyEmpTrans({4, 1, year}, true, 0, false));
     EXPECT_EQ(wizard.GetWageBaseAdjustmentCount(), 1);
+}
+
+TEST_F(Verification, ADateAfterThisQuarterDoesNotLeaveItOut) {
+    PayShort(ann, 8, 101);
+    CWizPayDiag wizard;
+    ASSERT_TRUE(wizard.PayDiagInit() && wizard.EmployeeInit(false, nullptr, nullptr, false));
+    EXPECT_TRUE(wizard.VerifyEmpTrans({10, 1, year}, true, CWizPayDiag::allEmployees, false));
+    EXPECT_EQ(wizard.GetProblemMask(), underpaidNow);
 }
 
 // --- the payroll tax engine
