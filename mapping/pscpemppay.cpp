@@ -45,6 +45,15 @@ std::int32_t OfxFederalFilingStatusToVX(std::uint16_t status) {
     return result;
 }
 
+// Whether the service has returned what it was sent. The stored status is then kept: an upload has the same code for
+// "single" and for the statuses that the service does not know. No status is sent of an employee without withholding.
+bool IsStatusThatWasSent(std::uint16_t received, const CPayrollEmployee& employee) {
+    const std::int32_t stored = employee.GetFedFilingStatus();
+    std::uint16_t sent = 0;
+    LookupPairTable(true, ofxFederalFilingStatuses, stored, 0, sent);
+    return employee.IsNotNew() && stored < noFederalWithholding && received == sent;
+}
+
 // Returns "" for a text that the tax doesn't carry.
 OEString MiscText(const OEEmployeeTaxBase& tax, std::uint32_t index) {
     return ReadOfxText(tax.GetTaxTableMiscData(index));
@@ -56,7 +65,8 @@ VxEnumerations::StateType StateOf(const OEEmployeeStateTaxBase& tax) {
 
 bool OfxEmployeeFitFillVXEmployee(const OEEmployeeFit* tax, CPayrollEmployee& employee) {
     if (!tax->AllRequiredPresent()) return Log::CheckFailed("((OEDataObj*) pOfxEmpFit)->AllRequiredPresent()");
-    employee.SetFedFilingStatus(OfxFederalFilingStatusToVX(tax->GetFederalFilingStatus()));
+    const std::uint16_t status = tax->GetFederalFilingStatus();
+    if (!IsStatusThatWasSent(status, employee)) employee.SetFedFilingStatus(OfxFederalFilingStatusToVX(status));
     employee.SetFedAllowances(AllowancesToVX(tax->GetAllowances()));
     employee.SetFedDeductionAmount(OfxPayrollAmountToVXBalType(tax->GetDeductionAmount()));
     employee.SetFedOtherIncomeAmount(OfxPayrollAmountToVXBalType(tax->GetOtherIncome()));

@@ -274,6 +274,38 @@ TEST_F(EmployeeDownload, TaxesAndPayReplaceWhatWasThere) {
     EXPECT_TRUE(log.Has("PS_ERROR: Cannot convert OFX to VX pay period.\n"));
 }
 
+// The service has one code for "single" and all statuses that it does not know.
+TEST_F(EmployeeDownload, AFilingStatusThatWasSentAsSingleIsKept) {
+    constexpr std::int32_t married = 1, jointly = 2, headOfHousehold = 3, widowed = 4, lastUnknown = 10;
+    const auto change = Whole(baker);
+    OEEmployeeFit& tax = *change->GetEmployeeTaxInfo()->GetEmployeeFit();
+    const struct {
+        std::int32_t stored;
+        std::uint16_t received;
+        std::int32_t expected;
+    } cases[] = {{jointly, 0, jointly}, {widowed, 0, widowed},        {lastUnknown, 0, lastUnknown},
+                 {married, 0, 0},       {headOfHousehold, 0, 0},      {noFederalWithholding, 0, 0},
+                 {jointly, 1, married}, {jointly, 2, headOfHousehold}};
+    for (const auto& [stored, received, expected] : cases) {
+        CPayrollEmployee employee = Stored(baker);
+        employee.SetFedFilingStatus(stored);
+        ASSERT_TRUE(employee.Save());
+        tax.SetFederalFilingStatus(received);
+        ASSERT_TRUE(Download(change));
+        EXPECT_EQ(Stored(baker).GetFedFilingStatus(), expected) << stored << " and " << received;
+    }
+
+    EmpTemplate defaults;
+    PrefGetPrefHandle()->CopyFromEmpTemplate(defaults);
+    defaults.fedFilingStatus = jointly;
+    PrefGetPrefHandle()->CopyToEmpTemplate(defaults);
+    tax.SetFederalFilingStatus(0);
+    change->SetEmployeeID("40");
+    change->GetAddrInfo()->SetLast("Newman");
+    ASSERT_TRUE(Download(change));
+    EXPECT_EQ(Stored(40).GetFedFilingStatus(), 0) << "of a new employee, the file knows nothing better";
+}
+
 TEST_F(EmployeeDownload, HoursAloneAreAppliedToEmployeesWhoExistAndHavePay) {
     Elements expected = Content(Stored(baker));
     const auto change = Whole(baker);
