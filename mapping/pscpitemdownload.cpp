@@ -18,6 +18,7 @@
 #include "mapping/pscpitem.h"
 #include "mapping/pscutil.h"
 #include "mapping/recordids.h"
+#include "mapping/recordorigin.h"
 #include "service/psidqueries.h"
 
 #include <limits>
@@ -339,20 +340,29 @@ std::int32_t FindRecord(const OEPayrollItemMod& change) {
         found.SetLocality(locality);
         found.FindLocalityPayItem();
         // A company can have two of one locality. If the service knows this one by another ID, the change is not for
-        // it. What this download has added does not wait to be sent.
-        const bool isKnown = found.GetPayrollServiceID() != 0 && !(found.GetToSend() && WendraPayrollItemIsNew(found));
-        if (isKnown && !IsOfxMarker(change.GetPayrollItemID())) found.SetRecNum(0);
+        // it. That ID is not acknowledged yet if this download has added the item.
+        const std::int16_t id = found.GetPayrollServiceID();
+        const bool isOwn =
+            found.GetToSend() && WendraPayrollItemIsNew(found) && !WasStoredByDownload<OEPayrollItemMod>(found, id);
+        if (id != 0 && !isOwn && !IsOfxMarker(change.GetPayrollItemID())) found.SetRecNum(0);
     }
     return found.IsValid() ? found.GetRecNum() : CCPayItem::newRecord;
 }
 
 // --- storing the item
 
+// If another item has the name, this one gets a number. The service must learn that name, or another copy of the
+// company file, which has received the two in the other order, would keep the names the other way round.
+bool MakeNameUnique(CCPayItem& item) {
+    bool isRenamed = false;
+    if (item.TrimSpacesAndResolveNameConflicts(true, isRenamed)) return false;
+    if (isRenamed) item.SetToSend(1);
+    return true;
+}
+
 bool SaveItem(CCPayItem& item) {
     item.FixDiskRecord(0, 0, 0);
-    bool needsWrite = false;
-    return Log::Check(!item.TrimSpacesAndResolveNameConflicts(true, needsWrite),
-                      "!pRetPayItem->TrimSpacesAndResolveNameConflicts(TRUE ,&needsWrite)") &&
+    return Log::Check(MakeNameUnique(item), "!pRetPayItem->TrimSpacesAndResolveNameConflicts(TRUE ,&needsWrite)") &&
            Log::Check(item.SetupPaymentTemplate() >= 0, "ret && SUCCEEDED(pRetPayItem->SetupPaymentTemplate())") &&
            Log::Check(item.Validate() >= 0, "ret && SUCCEEDED(pRetPayItem->Validate(NULL,NULL))") &&
            Log::Check(item.Save(), "ret && pRetPayItem->Save()");

@@ -32,12 +32,12 @@
 #include "mapping/pscptxdownload.h"
 #include "mapping/pscutil.h"
 #include "mapping/recordids.h"
+#include "mapping/recordorigin.h"
 #include "mapping/recorduse.h"
 #include "resources/texts/diskspace.h"
 #include "service/psidqueries.h"
 #include "service/putils.h"
 #include "sync/psmanage.h"
-#include "sync/recordorigin.h"
 
 #include <algorithm>
 #include <cstdlib>

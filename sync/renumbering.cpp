@@ -7,11 +7,11 @@
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/pscpempdownload.h"
+#include "mapping/recordorigin.h"
 #include "service/psidqueries.h"
 #include "service/putils.h"
 #include "sync/downloadindex.h"
 #include "sync/payrolltargunits.h"
-#include "sync/recordorigin.h"
 #include "sync/unansweredpaychecks.h"
 
 #include <algorithm>
@@ -72,7 +72,7 @@ bool GivesUpID(const OEPayrollUpdateData& data, const DownloadIndex<OEEmployeeMo
     if (!WendraEmployeeIsNew(employee) || CameWithDownload(download, employee)) return false;
     const std::int16_t id = employee.GetPayrollServiceID();
     return employee.GetToSend() || download.WithServiceID(static_cast<std::uint32_t>(id)) ||
-           (data.EmployeeWasDeleted(std::to_string(id)) && !WasStoredByDownload(employee, id));
+           (data.EmployeeWasDeleted(std::to_string(id)) && !WasStoredByDownload<OEEmployeeMod>(employee, id));
 }
 
 // Finds the employee IDs that occur more than once.

@@ -193,6 +193,7 @@ TEST_F(ItemDownload, AnUnknownIdIsLookedUpBySpecialTypeAndLocality) {
         EXPECT_EQ(created, !found) << like;
         EXPECT_EQ(item.GetPayrollServiceID(), IsOfxMarker(id) ? before.GetPayrollServiceID() : std::atoi(id)) << like;
         EXPECT_EQ(item.GetName().str(), like + std::string(found ? "" : " 2"));
+        EXPECT_EQ(item.GetToSend() != 0, !found) << "the service must learn another name";
     }
     EXPECT_EQ(GetPPayrollDynPrefs()->GetLocalNextPayrollItemID(), 205);
 }

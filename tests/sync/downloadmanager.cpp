@@ -249,6 +249,19 @@ TEST_F(DownloadManager, NamesakesDoNotBlockADownload) {
     }
 }
 
+TEST_F(DownloadManager, TwoTaxesOfOneLocalityAndNameStaySeparate) {
+    const CCPayItem cityTax(std::stoi(Rows("SELECT rec FROM pay_item WHERE name = 'NY - City Resident'")));
+    for (const std::int32_t id : {newID + 0, newID + 1}) {
+        data.AppendPayrollItemMod(VXPayrollItemToOfxPayrollItemMod(cityTax).release());
+        data.GetPayrollItemMod(data.GetNumPayrollItemMod() - 1)->SetPayrollItemID(std::to_string(id));
+    }
+    RunSql("UPDATE pay_item SET locality = 0 WHERE rec = ?", cityTax.GetRecNum()); // it is another tax
+    ASSERT_EQ(Update(), PSStatSuccess);
+    EXPECT_EQ(Item(newID).GetName(), "NY - City Resident 2");
+    EXPECT_EQ(Item(newID + 1).GetName(), "NY - City Resident 3");
+    EXPECT_TRUE(Item(newID).GetToSend() && Item(newID + 1).GetToSend());
+}
+
 // Each attempt fails one operation later than the one before, on top of whatever the earlier attempts have stored.
 class FailingDownload : public DownloadManager, public testing::WithParamInterface<StoreOperation> {};
 

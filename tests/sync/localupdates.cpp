@@ -498,6 +498,21 @@ TEST_F(TwoCopies, ANamesakeWithTheSameIDIsNotOverwritten) {
     EXPECT_EQ(Rows("SELECT tax_id FROM name WHERE name = 'Ida First'"), numbers);
 }
 
+TEST_F(TwoCopies, ItemsOfOneNameGetTheSameNamesInBoth) {
+    {
+        CCPayItem own(static_cast<std::int32_t>(Number("SELECT rec FROM pay_item WHERE name = 'Early shift'")));
+        own.SetName("Night shift");
+        ASSERT_TRUE(host::SavePayItem(own));
+    }
+    EXPECT_TRUE(Update().updated);
+    EXPECT_TRUE(Send().sent);
+    EXPECT_EQ(AllInFile(), AllAtService());
+    Open("first");
+    EXPECT_TRUE(Update().updated);
+    EXPECT_EQ(AllInFile(), AllAtService());
+    EXPECT_FALSE(host::PayrollWaits());
+}
+
 // The data verification leaves such paychecks.
 TEST_F(TwoCopies, APaycheckThatWasTakenOutOfTheSendGivesUpItsID) {
     const std::uint32_t unsent = Paycheck(7);

@@ -13,5 +13,6 @@ template <class Mod>
 bool StoreOrigin(const CAbstractEdListElement& record, const Mod& origin); // returns false if the write fails
 template <class Mod>
 bool CameFrom(const CAbstractEdListElement& record, const Mod& origin); // the caller checks a ReadWatch
-// Whether a download has stored the employee under this service ID. The caller checks a ReadWatch.
-bool WasStoredByDownload(const CAbstractEdListElement& employee, std::int16_t id);
+// Whether a download has stored the record under this service ID. The caller checks a ReadWatch.
+template <class Mod>
+bool WasStoredByDownload(const CAbstractEdListElement& record, std::int16_t id);

@@ -1,8 +1,9 @@
-#include "sync/recordorigin.h"
+#include "mapping/recordorigin.h"
 
+#include "foundation/ofxtext.h"
+#include "host/ofxmodel/objects.h"
 #include "host/recordstore/element.h"
 #include "host/storedsettings/dbpreferences.h"
-#include "sync/downloadindex.h"
 
 #include <string>
 #include <type_traits>
@@ -18,9 +19,13 @@ std::string PreferenceOf(const CAbstractEdListElement& record) {
 
 constexpr char separator = ' '; // between the service ID and the list ID
 
+OEString IdOf(const OEEmployeeMod& employee) { return employee.GetEmployeeID(); }
+OEString IdOf(const OEPayrollItemMod& item) { return item.GetPayrollItemID(); }
+
 template <class Mod>
 std::string IdsOf(const Mod& origin) {
-    return std::to_string(ServiceIDOf(origin)) + separator + std::string(ReadOfxText(origin.GetVXUniqueID()).View());
+    return std::to_string(OfxTransactionID(IdOf(origin))) + separator +
+           std::string(ReadOfxText(origin.GetVXUniqueID()).View());
 }
 
 } // namespace
@@ -37,9 +42,10 @@ bool CameFrom(const CAbstractEdListElement& record, const Mod& origin) {
            stored == IdsOf(origin);
 }
 
-bool WasStoredByDownload(const CAbstractEdListElement& employee, std::int16_t id) {
+template <class Mod>
+bool WasStoredByDownload(const CAbstractEdListElement& record, std::int16_t id) {
     std::string stored;
-    return DBPreferences::GetCompanyDBPreference(PreferenceOf<OEEmployeeMod>(employee), stored).Succeeded() &&
+    return DBPreferences::GetCompanyDBPreference(PreferenceOf<Mod>(record), stored).Succeeded() &&
            stored.starts_with(std::to_string(id) + separator);
 }
 
@@ -47,3 +53,5 @@ template bool StoreOrigin(const CAbstractEdListElement&, const OEEmployeeMod&);
 template bool StoreOrigin(const CAbstractEdListElement&, const OEPayrollItemMod&);
 template bool CameFrom(const CAbstractEdListElement&, const OEEmployeeMod&);
 template bool CameFrom(const CAbstractEdListElement&, const OEPayrollItemMod&);
+template bool WasStoredByDownload<OEEmployeeMod>(const CAbstractEdListElement&, std::int16_t);
+template bool WasStoredByDownload<OEPayrollItemMod>(const CAbstractEdListElement&, std::int16_t);
