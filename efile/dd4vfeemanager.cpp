@@ -117,13 +117,11 @@ std::unique_ptr<CCheck> DD4VFeeManager::FindMatchingFeeTxn(const std::string& re
 
 bool DD4VFeeManager::AskForMissingAccount() {
     if (!CompanyFile::Active() || CompanyFile::Active()->Depth() > 0) return true;
-    CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
     const ReadWatch reads;
     CAccnt account;
-    prefs.GetServiceLiabAccnt(account);
+    GetPPayrollDynPrefs()->GetServiceLiabAccnt(account);
     if (reads.Failed()) return false;
-    return IsValidServiceAccount(&account) || !PSPromptForLiability(&account) ||
-           prefs.SetServiceLiabAccnt(account, nullptr);
+    return IsValidServiceAccount(&account) || !PSPromptForLiability(&account) || StoreWithdrawalAccount(account);
 }
 
 HRESULT DD4VFeeManager::CreateNewFeeTxn(const std::string& reference, DateType32 date, BalType amount, BalType salesTax,

@@ -19,6 +19,7 @@
 #include "service/payrollstatus.h"
 #include "service/psdebug.h"
 #include "service/psids.h"
+#include "service/psverify.h"
 #include "service/servicestates.h"
 #include "service/serviceutils.h"
 #include "sync/usagereportingpaycheckmarkinghandler.h"
@@ -216,7 +217,7 @@ bool COnlineSendManager::CheckServiceLiabilityFunds(const CPayrollDataRequestSum
         COLSMessage message(OLSMessage::PromptForLiability);
         message.AddParam(OLSParam::LiabilityAccount, &account);
         if (m_handler->HandleMessage(&message) != &account) return false;
-        if (!GetPPayrollDynPrefs()->SetServiceLiabAccnt(account, nullptr)) return false;
+        if (!StoreWithdrawalAccount(account)) return false;
     }
 
     const BalType none = BalFromCents(0);

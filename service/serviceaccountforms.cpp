@@ -60,9 +60,8 @@ bool Store(const ServiceAccounts& accounts) {
     prefs.GetServiceLiabAccnt(before);
     // Storing the liability account clears the name by which the service knows it.
     const bool same = before.GetRecNum() == accounts.liability.GetRecNum();
-    return (same || prefs.SetServiceLiabAccnt(accounts.liability, nullptr)) &&
-           prefs.SetServiceFeesAccnt(accounts.fees) && prefs.SetClassForPSFees(accounts.feesClass) &&
-           transaction.Commit();
+    return (same || StoreWithdrawalAccount(accounts.liability)) && prefs.SetServiceFeesAccnt(accounts.fees) &&
+           prefs.SetClassForPSFees(accounts.feesClass) && transaction.Commit();
 }
 
 } // namespace
@@ -131,4 +130,11 @@ CAccnt WithdrawalAccount() {
     CAccnt account;
     GetPPayrollDynPrefs()->GetServiceLiabAccnt(account);
     return IsValidServiceAccount(&account) ? account : CAccnt();
+}
+
+bool StoreWithdrawalAccount(const CAccnt& account) {
+    CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
+    RollbackOnExit transaction;
+    return transaction && prefs.SetServiceLiabAccnt(account, nullptr) && prefs.SetWendraSendCompanyInfo(1) &&
+           transaction.Commit();
 }

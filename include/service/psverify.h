@@ -24,3 +24,6 @@ PAYROLL_API bool DoPayrollServicesPreferences();
 
 bool IsValidServiceAccount(const CAccnt* account); // true for a bank account
 CAccnt WithdrawalAccount(); // the bank account that the service draws from; invalid if the preferences name none
+// Stores the user's choice of that account and marks the company information to be sent: the next change of it by the
+// service would bring the former account back.
+bool StoreWithdrawalAccount(const CAccnt& account);

@@ -243,6 +243,7 @@ TEST_F(VendorHandler, TheUserIsAskedForAMissingAccountWhileOthersCanWrite) {
     EXPECT_EQ(Send(), S_OK);
     ASSERT_EQ(FeeChecks().size(), 1u);
     EXPECT_EQ(Open(FeeChecks()[0].record)->GetAccount().GetName(), "Checking");
+    EXPECT_TRUE(GetPPayrollDynPrefs()->GetWendraSendCompanyInfo()) << "or the service brings the former one back";
 }
 
 TEST_F(VendorHandler, TheUserIsToldOfAFeeThatHasNoAccount) {

@@ -207,6 +207,7 @@ TEST_F(SendManager, TheLiabilityAccountIsAskedForAndKept) {
     };
     EXPECT_TRUE(Make()->Init(false, true));
     EXPECT_EQ(stored(), record);
+    EXPECT_TRUE(GetPPayrollDynPrefs()->GetWendraSendCompanyInfo()) << "or the service brings the former one back";
 
     const auto manager = Make();
     ASSERT_TRUE(manager->Init(false, false));

@@ -197,8 +197,10 @@ TEST_F(AccountForms, ThePreferencesAreStoredTogetherOrNotAtAll) {
     Refuse(StoreOperation::Write, {.table = "ServiceFeesAccnt"});
     EXPECT_FALSE(DoPayrollServicesPreferences());
     EXPECT_EQ(StoredAccounts(), before);
+    EXPECT_FALSE(GetPPayrollDynPrefs()->GetWendraSendCompanyInfo());
     EXPECT_TRUE(DoPayrollServicesPreferences());
     EXPECT_EQ(StoredAccounts(), "Dollars/Euros");
+    EXPECT_TRUE(GetPPayrollDynPrefs()->GetWendraSendCompanyInfo());
 }
 
 } // namespace

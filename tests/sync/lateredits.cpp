@@ -4,6 +4,7 @@
 #include "app/host/paydates.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
+#include "host/ledgerentries/account.h"
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/ofxmodel/objects.h"
 #include "host/postings/liability.h"
@@ -11,6 +12,7 @@
 #include "host/wagecalc/taxtablefile.h"
 #include "service/derozurirav.h"
 #include "service/psmark.h"
+#include "service/psverify.h"
 #include "tests/sync/withlocalservice.h"
 
 namespace {
@@ -197,6 +199,26 @@ TEST_F(WaitingEdit, OfTheCompanyAccountSurvivesAChangeOfThePlan) {
     EXPECT_TRUE(Update().updated);
     EXPECT_EQ(CompanyAccount(), "12");
     EXPECT_EQ(CachedClassicServiceRecord()->GetEsAgreementSubType(), 1);
+}
+
+TEST_F(WaitingEdit, OfTheWithdrawalAccountSurvivesChangesOfTheCompanyName) {
+    CAccnt savings(CAbstractEdListElement::newRecord);
+    savings.SetType(BankAccount);
+    savings.SetName("Savings");
+    ASSERT_TRUE(savings.WriteToDisk(WriteNew) && GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(1));
+    ASSERT_TRUE(Send().sent);
+    desk.OnForm(form::ServiceAccounts::Id, [](FormDriver& form) {
+        EXPECT_TRUE(form.PickRecord(form::ServiceAccounts::LiabilityAccount, "Savings"));
+        form.Press(FormButton::Ok);
+    });
+    ASSERT_TRUE(DoPayrollServicesPreferences());
+    for (const char* name : {"Renamed Ltd", "Renamed Again Ltd"}) {
+        staff.SetLegalName(name);
+        EXPECT_TRUE(Update().updated);
+        EXPECT_EQ(GetPreferences()->GetLegalName(), name);
+        EXPECT_EQ(WithdrawalAccount().GetName(), "Savings");
+        EXPECT_TRUE(Send().sent);
+    }
 }
 
 // The provider corrects the number alone.
