@@ -101,14 +101,14 @@ template <class List>
 std::int32_t MarkModified(const char* operation, std::uint32_t modifiedAfter) {
     CommitOnExit transaction;
     if (!transaction) return 0;
-    const bool renumber = List::IsFirstID();
-    const auto decide = [&](const auto& record) -> Change {
-        if (renumber || record.GetPayrollServiceID() == 0) return {Change::ID::New, Mark(true)};
-        const bool modified = static_cast<std::uint32_t>(record.GetModTimeStamp()) > modifiedAfter;
-        return {Change::ID::Keep, modified && !record.GetToSend() ? Mark(true) : std::nullopt};
-    };
     std::int32_t marked = 0;
     try {
+        const bool renumber = List::IsFirstID();
+        const auto decide = [&](const auto& record) -> Change {
+            if (renumber || record.GetPayrollServiceID() == 0) return {Change::ID::New, Mark(true)};
+            const bool modified = static_cast<std::uint32_t>(record.GetModTimeStamp()) > modifiedAfter;
+            return {Change::ID::Keep, modified && !record.GetToSend() ? Mark(true) : std::nullopt};
+        };
         for (const Change& change : PlanChanges<List>(decide)) {
             const RecordChange result = Apply<List>(change);
             if (result == RecordChange::NotStarted) break;
@@ -117,6 +117,9 @@ std::int32_t MarkModified(const char* operation, std::uint32_t modifiedAfter) {
             }
             if (result == RecordChange::Done && change.mark) ++marked;
         }
+    } catch (const StoreError& error) {
+        Log::UnexpectedError(operation);
+        ReportFailedRead(error); // without it, the caller would take the result for "nothing has changed"
     } catch (...) {
         Log::UnexpectedError(operation);
     }

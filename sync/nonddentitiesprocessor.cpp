@@ -5,6 +5,7 @@
 #include "host/hostbase/clocktime.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/storedsettings/dbpreferences.h"
+#include "host/storehost/failedreads.h"
 #include "service/payrollstatus.h"
 #include "service/psids.h"
 #include "sync/markingsupport.h"
@@ -57,8 +58,9 @@ bool NonDDProxyEntitiesProcessor::MarkPayrollEntities() const {
         }
         const bool marked = m_useRealProcessor ? m_realProcessor.MarkPayrollEntities()
                                                : m_newPaychecksMarker->MarkEntitiesIfApplicable();
+        const ReadWatch reads; // a send would replace the time stamp, and earlier changes would never be marked
         const bool modified = ModifiedPayrollItemAssignPSIDs(lastMarked + ownWritesSeconds) > 0;
-        return marked || modified || AnythingWaits();
+        return !reads.Failed() && (marked || modified || AnythingWaits());
     } catch (...) {
         Log::EncounteredException("NonDDProxyEntitiesProcessor::MarkPayrollEntities");
         return false;

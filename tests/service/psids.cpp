@@ -10,6 +10,7 @@
 #include "host/recordstore/testing.h"
 #include "host/small/eventbeacon.h"
 #include "host/storedsettings/dbpreferences.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/refuse.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
@@ -181,6 +182,16 @@ TEST_F(ServiceIDs, FailuresAreReported) {
     Refuse(StoreOperation::Write, {.table = "employee", .record = static_cast<std::uint32_t>(Employee(2))});
     EXPECT_FALSE(EmployeeAssignPSIDs(false, false));
     EXPECT_EQ(Employees(), (IDs{INT16_MAX - 1, 0, 10, 11, 12, 13, 14, 15}));
+}
+
+TEST_F(ServiceIDs, AFailedReadOfTheCountersMarksNothingAndIsReported) {
+    for (const auto mark : {ModifiedEmployeeAssignPSIDs, ModifiedPayrollItemAssignPSIDs}) {
+        const ReadWatch reads;
+        Refuse(StoreOperation::Read, {.table = "payroll_preferences"});
+        EXPECT_EQ(mark(0), 0);
+        EXPECT_TRUE(reads.Failed());
+    }
+    EXPECT_EQ(Employees(), IDs(8, 0));
 }
 
 TEST_F(ServiceIDs, ADownloadLeavesTheMarksAlone) {

@@ -12,6 +12,7 @@
 #include "host/wagecalc/employee.h"
 #include "sync/nonddentitiesprocessor.h"
 #include "tests/fixture/service.h"
+#include "tests/mapping/failedreads.h"
 #include "tests/sync/bookshop.h"
 
 #include <sys/wait.h>
@@ -306,6 +307,15 @@ TEST_F(NonDDSync, ANewCycleBeginsWholeOrNotAtAll) {
     }
     NonDDProxyEntitiesProcessor().MarkPayrollEntities();
     EXPECT_EQ(State(), NOT_STARTED);
+}
+
+// The send would store its time, and items that were changed before it would never be marked.
+TEST_F(NonDDSync, NothingIsSentAfterAFailedReadOfTheItems) {
+    Make();
+    RunUntil(HISTORICAL_PAYCHECKS_MARKED);
+    RunSql("UPDATE pay_item SET to_send = 1 WHERE rec = 1");
+    ExpectEachFailedReadToFail(
+        "payroll_preferences", [] { return NonDDProxyEntitiesProcessor().MarkPayrollEntities(); });
 }
 
 TEST_F(NonDDSync, TheCommandFailsWhenItsMarksCannotBeStored) {
