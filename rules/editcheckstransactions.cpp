@@ -71,7 +71,7 @@ std::uint8_t PSRestrictSentTransactions(TEditTag* edit) {
 // --- liabilities and year-to-date amounts
 
 void PSMemLiabCheckUseWarn(const char* name) {
-    if (!name) return WarnMsgO({HERE}, text::CheckMemorizedAmounts);
+    if (!name || !*name) return WarnMsgO({HERE}, text::CheckMemorizedAmounts);
     WarnMsgO({HERE}, textlist::Restrictions, ParamString(ResourceText(text::CheckNamedMemorizedAmounts), name).str());
 }
 

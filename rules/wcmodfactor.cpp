@@ -111,11 +111,12 @@ WCModFactor::~WCModFactor() {
 }
 
 bool WCModFactor::SetRate(EffectiveRate entry) {
+    const bool isBlank = entry.rate.IsEmpty();
+    if (!isBlank && (entry.rate.IsNegative() || !entry.start.IsValid())) return false;
     // The history is read inside the transaction, because the wizard and the windows do not exclude each other.
     RollbackOnExit transaction;
     std::optional<RateHistory> history = transaction ? ReadHistory() : std::nullopt;
     if (!history) return false;
-    const bool isBlank = entry.rate.IsEmpty();
     const bool removed = (isBlank || entry.start > GetSystemDate()) && RemovePlannedRates(*history);
     if (isBlank && !removed) return true;
     if (!isBlank) history->Set(entry.start, entry.rate);

@@ -38,10 +38,11 @@ void Store(Number number, std::uint8_t* at) {
 BalancingRecord BalancingRecord::Decode(std::span<const std::uint8_t> bytes, Layout layout) {
     BalancingRecord record;
     if (bytes.size() < headerSize) return record;
-    const EntryLayout& entry = layout == Layout::Old ? oldEntry : currentEntry;
+    const std::size_t stored = Load<std::uint16_t>(&bytes[countAt]);
+    const bool isConverted = bytes.size() == headerSize + stored * currentEntry.size;
+    const EntryLayout& entry = layout == Layout::Old && !isConverted ? oldEntry : currentEntry;
     record.year = Load<std::int16_t>(&bytes[yearAt]);
-    const std::size_t count =
-        std::min<std::size_t>(Load<std::uint16_t>(&bytes[countAt]), (bytes.size() - headerSize) / entry.size);
+    const std::size_t count = std::min(stored, (bytes.size() - headerSize) / entry.size);
     for (std::size_t i = 0; i < count; ++i) {
         const std::uint8_t* const at = &bytes[headerSize + i * entry.size];
         record.entries.push_back({Load<std::int16_t>(at), Load<std::uint32_t>(at + entry.item),

@@ -21,7 +21,8 @@ struct BalancingRecord {
         BalType amount;
     };
 
-    enum class Layout : std::uint8_t { Current, Old }; // old entries have no padding after the quarter
+    // Old entries have no padding after the quarter. A record that was converted before is also read with `Old`.
+    enum class Layout : std::uint8_t { Current, Old };
 
     // Takes as many entries as the count names and the bytes hold, whatever their values.
     static BalancingRecord Decode(std::span<const std::uint8_t> bytes, Layout layout);

@@ -116,7 +116,7 @@ PAYROLL_API std::uint8_t PSRestrictSentTransactions(TEditTag* edit);
 
 // --- liabilities and year-to-date amounts
 
-PAYROLL_API void PSMemLiabCheckUseWarn(const char* name);   // always warns; `name` may be null
+PAYROLL_API void PSMemLiabCheckUseWarn(const char* name);   // always warns; `name` may be null or ""
 PAYROLL_API std::uint8_t PSRestrictMemorizeLiabCheck();     // silent
 PAYROLL_API std::uint8_t PSRestrictUseMemorizedLiabCheck(); // silent
 PAYROLL_API std::uint8_t PSRestrictPayLiabPayItem(const CCPayItem& item, DateType32 date); // silent

@@ -57,7 +57,8 @@ public:
     // Returns the count, and three arrays that the caller frees with delete[].
     std::int16_t GetExpModRateHistory(DateType32** starts, DateType32** ends, BalType** rates);
     std::int16_t CopyModFactoryRateHistory(RateHistory* into);
-    // A future rate replaces the planned one, and a blank rate cancels it. Returns false if nothing was stored.
+    // A future rate replaces the planned one, and a blank rate cancels it. Returns false if the rate could not be
+    // stored, is negative or has no date.
     bool SetExpModRate(const BalType& rate, const DateType32& date);
     // The rate windows are not modal.
     void ShowExpModCreateWindow();

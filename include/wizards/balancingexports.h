@@ -26,5 +26,6 @@ enum EmpYTDInfoType : std::int32_t { YTDWageBase = 1, YTDTipsWageBase = 2, YTDAm
 // Sums this year's records of the employee's wage items. `which` is an EmpYTDInfoType.
 PAYROLL_API BalType GetEmpYTDInfo(const CName& employee, std::int32_t which);
 
-// Converts the stored balancing amounts of a file of an older data version. Returns false if a read or write fails.
+// Converts the stored balancing amounts of a file of an older data version. It may be called again for the same file.
+// Returns false if a read or write fails.
 PAYROLL_API bool WendraUpdateData(std::uint32_t dataVersion);

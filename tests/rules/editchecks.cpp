@@ -464,10 +464,9 @@ TEST_F(EditChecks, NoSuspensionSilencesThePlainWarnings) {
     EXPECT_FALSE(PSRestrictImportEnd());
     PSRestrictImportEnd();
     PSRestrictFormW2Message();
-    PSMemLiabCheckUseWarn(nullptr);
-    PSMemLiabCheckUseWarn("May");
+    for (const char* name : {static_cast<const char*>(nullptr), "", "May"}) PSMemLiabCheckUseWarn(name);
     EXPECT_THAT(desk.Texts(), ElementsAre(HasSubstr("was not imported"), HasSubstr("W-2"), HasSubstr("this memorized"),
-                                          HasSubstr("check May before")));
+                                          HasSubstr("this memorized"), HasSubstr("check May before")));
 }
 
 } // namespace

@@ -63,6 +63,15 @@ TEST_F(ModFactor, AFutureRateReplacesThePlannedOneAndABlankOneCancelsIt) {
     }
 }
 
+TEST_F(ModFactor, ARateNeedsADateAndIsNotNegative) {
+    const EffectiveRate invalid[] = {{Percent(90), {}}, {Percent(90), {2, 30, 2025}}, {-Percent(90), july}};
+    for (const EffectiveRate& entry : invalid) {
+        EXPECT_FALSE(Manager().SetExpModRate(entry.rate, entry.start)) << &entry - invalid;
+        EXPECT_EQ(StoredFactors(), "");
+    }
+    EXPECT_EQ(changes, 0);
+}
+
 TEST_F(ModFactor, TheHistoryIsReadByDateAndKeepsAnotherUsersRate) {
     RateHistory others(RateHistory::companyFactor);
     ASSERT_TRUE(others.ReadFromDisk(0));

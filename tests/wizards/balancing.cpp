@@ -176,6 +176,22 @@ TEST_F(Balancing, SavedAmountsAreFoundInTheirYearOnly) {
     EXPECT_EQ(Entered(1, sui, TaxLine::WageBase), 0);
 }
 
+TEST_F(Balancing, AnOldRecordIsConvertedOnce) {
+    constexpr std::size_t header = 4, entrySize = 20, paddingAt = 2, paddingEnd = 4;
+    File(7, 9);
+    const Bytes saved = Stored();
+    Bytes old(saved.begin(), saved.begin() + header);
+    for (std::size_t i = header; i < saved.size(); ++i) {
+        const std::size_t place = (i - header) % entrySize;
+        if (place < paddingAt || place >= paddingEnd) old.push_back(saved[i]);
+    }
+    Store(old);
+    for (std::int32_t call = 0; call < 2; ++call) {
+        EXPECT_TRUE(WendraUpdateData(549));
+        EXPECT_EQ(Stored(), saved) << call;
+    }
+}
+
 TEST_F(Balancing, AnEntryOutOfRangeEndsTheReading) {
     constexpr std::uint32_t company = BalancingRecord::company;
     const BalancingRecord::Entry ends[] = {

@@ -273,7 +273,7 @@ TEST_F(PayrollTotals, TheHireActCountsQualifiedEmployeesAndTheirWagesInItsWindow
         for (const char* name : {rosa, tomas, nadia}) {
             auto employee = Named<CPayrollEmployee>(name);
             employee.SetFederalMisc2("1");
-            quarter.Notify(employee);
+            for (std::int32_t call = 0; call < 2; ++call) quarter.Notify(employee); // counts once
         }
         EXPECT_EQ(quarter.AccumulateHireActTotals(), succeeds);
         std::uint32_t newlyPaid = 9, paid = 9;
