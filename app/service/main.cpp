@@ -76,7 +76,7 @@ int main(int count, char** arguments) {
     }
     umask(S_IRWXG | S_IRWXO);
     std::signal(SIGPIPE, SIG_IGN);
-    std::signal(SIGINT, SIG_IGN); // Ctrl-C is for the program that started this one
+    for (const int signal : {SIGINT, SIGHUP}) std::signal(signal, SIG_IGN); // they are for the program that started it
     try {
         return Run(arguments[1]);
     } catch (const std::exception& error) {

@@ -18,10 +18,17 @@ constexpr std::size_t maxLineBytes = 65536; // more than any field holds
 
 volatile sig_atomic_t interrupted = 0;
 volatile sig_atomic_t everInterrupted = 0;
+volatile sig_atomic_t hungUp = 0;
 
 void OnInterrupt(int) {
     if (interrupted) _exit(interruptedExitCode);
     interrupted = 1;
+    everInterrupted = 1;
+}
+
+// Closing a terminal can send this signal more than once, so a second one must not end the program.
+void OnHangup(int) {
+    hungUp = 1;
     everInterrupted = 1;
 }
 
@@ -53,15 +60,20 @@ void CatchInterrupts() {
     struct sigaction action = {};
     action.sa_handler = OnInterrupt; // without SA_RESTART, so that a waiting prompt ends too
     sigaction(SIGINT, &action, nullptr);
+    struct sigaction former = {};
+    sigaction(SIGHUP, nullptr, &former);
+    if (former.sa_handler == SIG_IGN) return; // as under nohup
+    action.sa_handler = OnHangup;
+    sigaction(SIGHUP, &action, nullptr);
 }
 
-bool Interrupted() { return interrupted != 0; }
+bool Interrupted() { return interrupted != 0 || hungUp != 0; }
 
 bool EverInterrupted() { return everInterrupted != 0; }
 
 void ClearInterrupt() { interrupted = 0; }
 
-bool Input::IsTerminal() const { return isatty(m_descriptor) != 0; }
+Input::Input(int descriptor) : m_descriptor(descriptor), m_isTerminal(isatty(descriptor) != 0) {}
 
 bool Input::IsReady() const { return Poll(0); }
 

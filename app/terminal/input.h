@@ -5,7 +5,8 @@
 
 namespace terminal {
 
-// Ctrl-C cancels what runs, as the cancel button of a window would; a second one before that ends the program.
+// Ctrl-C cancels what runs, as the cancel button of a window would; a second one before that ends the program. When the
+// terminal is closed, everything that follows is cancelled too.
 void CatchInterrupts();
 bool Interrupted();
 void ClearInterrupt();  // once it has cancelled something
@@ -13,10 +14,10 @@ bool EverInterrupted(); // also if it has been cleared since
 
 class Input {
 public:
-    explicit Input(int descriptor) : m_descriptor(descriptor) {}
+    explicit Input(int descriptor);
 
-    bool IsTerminal() const;
-    bool IsReady() const; // whether a read would return without waiting
+    bool IsTerminal() const { return m_isTerminal; } // also after it was closed, when nobody can decide any more
+    bool IsReady() const;                            // whether a read would return without waiting
     // Returns nothing at the end of the input or after Ctrl-C.
     std::optional<std::string> ReadLine() const;
     // Prints the prompt and reads a line from the terminal without echo.
@@ -26,6 +27,7 @@ private:
     bool Poll(int milliseconds) const;
 
     int m_descriptor;
+    bool m_isTerminal;
 };
 
 } // namespace terminal

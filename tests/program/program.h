@@ -172,6 +172,12 @@ public:
         ASSERT_EQ(write(m_line, text.data(), text.size()), static_cast<ssize_t>(text.size()));
     }
 
+    // The program loses its terminal, as when the window is closed. Returns its exit code.
+    std::int32_t CloseTerminal() {
+        close(m_line);
+        return Wait(std::exchange(m_id, 0));
+    }
+
     std::int32_t End() {
         ReadAll(m_line, shown);
         close(m_line);

@@ -149,6 +149,18 @@ TEST_F(UnfinishedSignUp, DoesNotCallAnswersSavedThatAreNot) {
     EXPECT_FALSE(cancelled.Has("answers are saved")) << cancelled.text;
 }
 
+TEST_F(UnfinishedSignUp, KeepsItsAnswersWhenTheTerminalIsClosed) {
+    const std::string answers = "SELECT hex(bytes) FROM raw WHERE file = 6 AND rec = 65";
+    const Arguments before = Sql(answers, "cafe");
+    SecondTerminal user(state);
+    user.Start({"sign-up", "cafe"});
+    ASSERT_TRUE(user.Shows("pane 19905>")) << user.shown;
+    user.Type("next\nnext\npress 18422\nnext\nyes\n"); // accepts the agreement
+    ASSERT_TRUE(user.Shows("pane 19937>")) << user.shown;
+    user.CloseTerminal();
+    EXPECT_FALSE(Sql(answers, "cafe") == before);
+}
+
 TEST_F(UnfinishedSignUp, ASecondOneWaitsAndSeesWhatTheFirstDid) {
     SecondTerminal first(state), second(state);
     first.Start({"sign-up", "cafe"});

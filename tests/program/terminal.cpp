@@ -296,7 +296,7 @@ class Leaving : public PayrollTest {
 public:
     Leaving() { terminal::CatchInterrupts(); }
     ~Leaving() override {
-        signal(SIGINT, SIG_DFL);
+        for (const int signalNumber : {SIGINT, SIGHUP}) signal(signalNumber, SIG_DFL);
         terminal::ClearInterrupt();
     }
 
@@ -340,6 +340,18 @@ TEST_F(Leaving, CtrlCAndEndOfInputLeaveEveryFormAndPane) {
             });
         }
     }
+}
+
+// Otherwise the next questions would be answered as if nobody had ever been there, and a half typed line would count.
+TEST(ClosedTerminal, IsStillOneAndGivesNoLine) {
+    int keyboard = -1, line = -1;
+    ASSERT_EQ(openpty(&keyboard, &line, nullptr, nullptr, nullptr), 0);
+    const terminal::Input input(line);
+    EXPECT_EQ(write(keyboard, "yes", 3), 3);
+    close(keyboard);
+    EXPECT_FALSE(input.ReadLine());
+    EXPECT_TRUE(input.IsTerminal());
+    close(line);
 }
 
 using TerminalPages = PayrollTest;
