@@ -18,13 +18,16 @@ namespace {
 
 constexpr char entryName[] = "AccountStep";
 
-// Returns why the library would not switch paystubs online on; null if nothing is in the way.
-const char* Obstacle() {
+// Returns why the library would not switch paystubs online on; "" if nothing is in the way.
+std::string Obstacle(const std::string& company) {
     if (!IsDirectDepositActive(true)) return "the company has not applied for direct deposit.";
     if (MultiUserMode()) return "another user has the company open.";
     if (!IsFeatureAvailable(FeatureSRK2) && CrewlaneHelper::IsCompanyAutoEnabledForSRK())
-        return "they were switched on before and have been switched off since. ./run feature SRK2 ACTIVE undoes that.";
-    return nullptr;
+        return "this step does that only once for a company. They are off again, for instance because its payroll "
+               "service had ended. To switch them on, also for people who are paid by check:\n"
+               "./run feature CLOUD2 ACTIVE " +
+               company + "\n./run feature SRK2 ACTIVE " + company;
+    return "";
 }
 
 int Fail(const char* what) {
@@ -35,11 +38,12 @@ int Fail(const char* what) {
 } // namespace
 
 int SetUpAccount(const Arguments& arguments) {
-    const state::Session session(OnlyCompany("account", arguments));
+    const std::string company = OnlyCompany("account", arguments);
+    const state::Session session(company);
     const ReadWatch reads;
-    const char* const obstacle = Obstacle();
+    const std::string obstacle = Obstacle(company);
     if (reads.Failed()) throw ReadFailure("The company's payroll service");
-    if (obstacle) {
+    if (!obstacle.empty()) {
         std::cout << "Paystubs online cannot be switched on: " << obstacle << "\n";
         return 1;
     }

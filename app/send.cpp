@@ -192,8 +192,9 @@ int UploadNextBatch(const Connection& connection, const std::string& company) {
     if (!Upload({"vxw:process_payroll_nondd_data", ""}, company)) return 1;
     std::cout << "This company uploads its payroll in the background, a batch at a time.\n";
     PrintHoldings(connection);
+    const bool tooOld = ReportTooOld(company);
     const std::int32_t left = host::PaychecksNotUploaded();
-    if (left == 0) std::cout << "\nAll is sent.\n";
+    if (left == 0) std::cout << (tooOld ? "\nEverything else is sent.\n" : "\nAll is sent.\n");
     else std::cout << "\n" << left << " paychecks are left. ./run send " << company << " uploads the next batch.\n";
     return 0;
 }

@@ -12,6 +12,7 @@
 #include "efile/w2warehousing.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
+#include "host/hostbase/money.h"
 #include "host/hostbase/states.h"
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/payitem.h"
@@ -249,6 +250,35 @@ std::string UndecidedSubmissions() {
     return names;
 }
 
+// Names the taxes that the company could pay electronically before its e-file service ended; "" for none.
+std::string UnpaidTaxes() {
+    std::string names;
+    for (const Liability& one : DueLiabilities()) {
+        if (one.rules == 0) continue;
+        names += (names.empty() ? "" : ", ") + std::string(one.kind->description) + " of " +
+                 DateToString(one.payment.periodEnd, FourDigitYear).str() + " (" +
+                 Money2Str(BalFromCents(one.Cents())).str() + ")";
+    }
+    return names;
+}
+
+std::string WhyNotActive() {
+    const std::string undecided = UndecidedSubmissions(), unpaid = UnpaidTaxes();
+    if (undecided.empty() && unpaid.empty())
+        return "The company does not pay or file electronically. Of the examples, only the bookshop does at first.";
+    std::string why = "The company no longer pays or files electronically.";
+    if (!undecided.empty()) {
+        why += " Ask the agency whether it has accepted these payments and forms, with the end of their period: " +
+               undecided + ".";
+    }
+    if (!unpaid.empty()) {
+        why += " These taxes are due, with the end of their period. Pay them to the agency yourself, unless the "
+               "payroll service has withdrawn them: " +
+               unpaid + ".";
+    }
+    return why;
+}
+
 // The status of the transaction's own latest response.
 EFileResult ResultOfResponses(EFP::EFPTransaction& transaction) {
     const IEFPTransactionResponseListAdapter& responses = transaction.GetTransactionResponseList();
@@ -280,15 +310,7 @@ EFiling::EFiling() {
     const ReadWatch reads;
     const bool active = IsActiveEFileAndPay();
     if (reads.Failed()) throw ReadFailure("The company's payroll service");
-    if (!active) {
-        const std::string undecided = UndecidedSubmissions();
-        throw std::runtime_error(
-            undecided.empty()
-                ? "The company does not pay or file electronically. Of the examples, only the bookshop does at first."
-                : "The company no longer pays or files electronically. Ask the agency whether it has accepted these "
-                  "payments and forms, with the end of their period: " +
-                      undecided + ".");
-    }
+    if (!active) throw std::runtime_error(WhyNotActive());
     if (!m_lock.LockFeature(nullptr, /*warnUser=*/false))
         throw std::runtime_error("Another user is working with the payroll service. Try again in a moment.");
     UndoRaisedToken();

@@ -118,7 +118,10 @@ public:
         });
     }
     void UserSeesVoidAndSend() {
-        desk.OnForm(form::SendAfterVoid::Id, [](FormDriver& form) { form.Press(FormButton::Ok); });
+        desk.OnForm(form::SendAfterVoid::Id, [](FormDriver& form) {
+            EXPECT_FALSE(form.Press(FormButton::Cancel)); // the paycheck is void already
+            form.Press(FormButton::Ok);
+        });
     }
 
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();

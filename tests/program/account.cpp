@@ -51,6 +51,19 @@ TEST_F(AccountStep, AVoidStillStopsADeposit) {
     EXPECT_THAT(sent.text, ContainsRegex("Direct Deposit +-2125.50"));
 }
 
+TEST_F(AccountStep, NamesTheStepsThatBringPaystubsBackAfterTheServiceHasEnded) {
+    for (const Arguments& step : {Arguments{"send"}, {"account"}, {"feature", "TFP", "TERMINATED"}})
+        ASSERT_EQ(Run(step).code, 0);
+    for (std::int32_t page = 0; page < 2; ++page) Pipe({"enrol", "direct-deposit", "bakery"}, "page\n1\n");
+    const Outcome refused = Run({"account"});
+    EXPECT_EQ(refused.code, 1);
+    for (const char* const feature : {"CLOUD2", "SRK2"}) {
+        EXPECT_THAT(refused.text, HasSubstr(std::string("\n./run feature ") + feature + " ACTIVE bakery\n"));
+        EXPECT_EQ(Run({"feature", feature, "ACTIVE", "bakery"}).code, 0);
+    }
+    EXPECT_THAT(Run({"account"}).text, HasSubstr("Paystubs online are on already."));
+}
+
 TEST_F(AccountStep, FailsWithoutDirectDepositOrAService) {
     const Outcome garage = Run({"account", "garage"});
     EXPECT_EQ(garage.code, 1);

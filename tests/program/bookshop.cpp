@@ -8,6 +8,7 @@
 namespace {
 
 namespace fs = std::filesystem;
+using testing::AllOf;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -49,6 +50,10 @@ TEST_F(Bookshop, TheCommandUploadsTheHistoryAndANewPayrollFollows) {
     const std::string number = std::to_string(std::stoi(list.substr(oldestSent)));
     EXPECT_THAT(Step({"void", number, "bookshop"}), HasSubstr("./run send bookshop tells the payroll service"));
     EXPECT_THAT(Step({"send", "bookshop"}), HasSubstr("All is sent."));
+    Sql("UPDATE trans SET onlineState = 1 WHERE rec = " + number, "bookshop"); // as if that void still waited
+    today = "2026-01-05";
+    EXPECT_THAT(Step({"send", "bookshop"}),
+                AllOf(HasSubstr("too old for the payroll service"), HasSubstr("Everything else is sent.")));
 
     const fs::path secret = state + "/authorization";
     EXPECT_EQ(fs::status(secret).permissions(), fs::perms::owner_read | fs::perms::owner_write);

@@ -286,6 +286,15 @@ TEST_F(EFileWithTaxService, TheTaxesOfPaychecksInTheFirstUploadAreDueAlsoInTheNe
     EXPECT_THAT(Step({"efile-sync"}), ContainsRegex("\n  federal .* 07/31/2025 "));
 }
 
+TEST_F(EFileWithTaxService, AfterItsEndTheCompanyIsToldWhatItOwesTheAgencies) {
+    StartTaxService();
+    EXPECT_THAT(Step({"efile-sync"}), ContainsRegex("Taxes that are due\n  federal .* 04/30/2025"));
+    Step({"feature", "TFP", "TERMINATED", "bookshop"});
+    EXPECT_THAT(Step({"efile-sync"}, 1),
+                ContainsRegex("no longer pays or files electronically.*to the agency.*941 taxes of 04/30/2025"));
+    EXPECT_THAT(Step({"efile-sync", "garage"}, 1), HasSubstr("does not pay or file electronically."));
+}
+
 TEST_F(EFileWithTaxService, ABackupFromBeforeTheStartTellsTheTaxServiceOfALaterPayment) {
     Step({"efile-sync"});
     std::filesystem::copy_file(file, backup);
