@@ -15,6 +15,7 @@
 #include "app/terminaldesk.h"
 #include "resources/texts/confirmations.h"
 #include "rules/workerscompmanager.h"
+#include "service/servicestates.h"
 #include "service/waitingpaychecks.h"
 
 #include <cstdio>
@@ -58,7 +59,8 @@ void WritePaychecks(const std::string& company) {
     if (payroll.depositsNotActive) Fail(payroll.failure + " Confirm the bank account first: " + EnrolCommand(company));
     if (!payroll.failure.empty()) Fail(payroll.failure);
     if (!unrecorded.IsZero()) {
-        std::cout << "The payroll service has paid the period that ends on " << DayText(unrecorded)
+        std::cout << "The payroll service has " << (AnyServiceIsInUse() ? "paid" : "the payroll of")
+                  << " the period that ends on " << DayText(unrecorded)
                   << ", which this company file lacks. The new payroll is for the next period.\n";
     }
     Print(payroll, day.Date());

@@ -50,14 +50,14 @@ host::SendReport Update() {
 // `pay` has written its payroll when it sends it, and would write another one.
 const char* Repetition(Next next) { return next == Next::NewPayroll ? "run this step again" : "send again"; }
 
-// Returns false if the update failed, or if the user should look at its changes first.
-bool CatchUp(Next next, host::WaitingDeposits& waiting) {
+// Returns false if the update failed and is needed, or if the user should look at its changes first.
+bool CatchUp(Next next, bool isNeeded, host::WaitingDeposits& waiting) {
     const ReadWatch reads;
     const host::MissingPayrollWatch missing;
     const host::SendReport update = Update();
     waiting.LeaveOutKnown(update.reported);
     if (reads.Failed()) throw ReadFailure("What waits to be sent");
-    if (!update.updated) return false;
+    if (!update.updated) return !isNeeded && !terminal::EverInterrupted();
     if (!update.lacksPayroll && !missing.ServiceHadMore()) return true;
     PrintServiceHadMorePayroll(Repetition(next));
     return false;
@@ -72,7 +72,9 @@ bool Renew(const host::Payrolls& late) {
 
 // Prints the reason and returns false if nothing may be sent.
 bool Prepare(Next next, host::WaitingDeposits& waiting) {
-    if (host::NeedsUpdateFirst(next == Next::NewPayroll) && !CatchUp(next, waiting)) return false;
+    // A company that only uploads pays by check itself, also while the service is away.
+    const bool newPayroll = next == Next::NewPayroll, needsUpdate = host::NeedsUpdateFirst(newPayroll);
+    if ((newPayroll || needsUpdate) && !CatchUp(next, needsUpdate, waiting)) return false;
     Terminal().CheckScript();
     const host::Payrolls late = host::LateNeverSent();
     if (late.empty()) return true;

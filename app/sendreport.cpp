@@ -102,7 +102,7 @@ void PrintServiceHadMorePayroll(const char* next) {
                  "Check that nobody would be paid twice, then "
               << next
               << ". ./run paychecks lists what waits to be sent, and ./run delete removes paychecks for a period that "
-                 "the service has paid.\n";
+                 "has been paid already.\n";
 }
 
 void PrintRenewal(const host::Payrolls& late, const host::Renewal& renewal) {

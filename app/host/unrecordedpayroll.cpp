@@ -1,6 +1,7 @@
 #include "app/host/unrecordedpayroll.h"
 
 #include "app/host/readfailure.h"
+#include "app/host/waitingpayroll.h"
 #include "exchange/payrollupdateresponsesummary.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/ofxmodel/objects.h"
@@ -39,8 +40,7 @@ DateType32 DayOf(const OEDateTimeBase& time) {
 
 // With an active tax service, an update brings the rest. That includes the update that ends all services.
 bool IsOnlyReported(const OEPayCheck& paycheck) {
-    return (DirectDepositIsInUse() && !TaxServiceIsActive()) ||
-           CPayrollUpdateResponseSummary::HasDepositsOnly(paycheck);
+    return (CanSend() && !TaxServiceIsActive()) || CPayrollUpdateResponseSummary::HasDepositsOnly(paycheck);
 }
 
 } // namespace
@@ -54,7 +54,6 @@ UnrecordedPayroll ReadUnrecordedPayroll() {
 
 bool PrepareForUnrecordedPayroll() {
     const ReadWatch reads;
-    if (!AnyServiceIsInUse()) return !reads.Failed();
     const std::string before = Preference(tokenBeforeUpdate);
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     const std::int64_t token = Number(counters.GetWendraToken().str());
@@ -66,8 +65,6 @@ bool PrepareForUnrecordedPayroll() {
 
 bool StoreUnrecordedPayroll(const CPayrollUpdateResponseSummary& update, bool& lacksPayroll) try {
     const ReadWatch reads;
-    const bool wasInUse = !Preference(tokenBeforeUpdate).empty(); // also if this update has ended it
-    if (!AnyServiceIsInUse() && !wasInUse) return !reads.Failed();
     if (!update.KnowsDeletions()) return false; // the next update brings the same paychecks again
     UnrecordedPayroll newest = ReadUnrecordedPayroll();
     const OEPayrollUpdateData* const data = update.GetUpdateData();

@@ -1,7 +1,7 @@
 #pragma once
-// Keeps people from being paid twice after a company with direct deposit has restored a backup. An update only reports
-// paychecks that were sent without the tax service and that the company file lacks, and only once. So the newest dates
-// of such paychecks are stored in the file, and the next payroll continues from them.
+// Keeps people from being paid twice after a company has restored a backup. An update only reports paychecks that were
+// sent without the tax service and that the company file lacks, and only once. So the newest dates of such paychecks
+// are stored in the file, and the next payroll continues from them.
 #include "host/hostbase/dates.h"
 
 class CPayrollUpdateResponseSummary;

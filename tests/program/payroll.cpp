@@ -466,6 +466,21 @@ TEST_F(Payroll, ABackupRestoredWithDirectDepositAlonePaysNoPeriodAgain) {
     repeatVoid();
 }
 
+TEST_F(Payroll, ABackupOfACompanyThatOnlyUploadsRepeatsNoPeriod) {
+    const Arguments pay{"pay", "garage"};
+    Expect(pay, 0);
+    Copy("garage.company", "backup");
+    Expect(pay, 0);
+    for (const bool onAnotherComputer : {false, true}) {
+        Copy("backup", "garage.company");
+        if (onAnotherComputer) fs::remove_all(state + "/SharedInfo");
+        Expect(pay, 1, "had payroll that this company file lacked");
+        EXPECT_THAT(Payrolls("garage"), ElementsAre("3/25: 3/7-3/20 x3"));
+    }
+    Expect(pay, 0, "has the payroll of the period that ends on 04/03/2025");
+    EXPECT_THAT(Payrolls("garage"), ElementsAre("3/25: 3/7-3/20 x3", "4/22: 4/4-4/17 x3"));
+}
+
 // Since the new enrolment the service knows the employees under other IDs.
 TEST_F(Payroll, ABackupFromBeforeTheEndOfTheTaxServicePaysNoPeriodAgain) {
     const auto goOnWithDirectDeposit = [this] {
