@@ -89,10 +89,17 @@ bool Prepare(Next next, host::WaitingDeposits& waiting) {
 
 // --- the send
 
+// Whoever pays by hand what the service has got would pay it twice.
+void PrintMayHavePaid(Next next) {
+    std::cout << "The payroll service may have the payroll that waits, since the response to its send was lost. Do not "
+                 "pay it in another way, but "
+              << Repetition(next) << ": it is paid only once.\n";
+}
+
 // A late payroll is recreated if the user declines to send it as it is, or if its deposits are too old. Ctrl-C and
 // the end of the input leave it unchanged.
-host::SendReport SendOrRenew() {
-    const host::SendReport result = host::SendPayroll(TextPrinter());
+host::SendReport SendOrRenew(bool mayRepeat = false) {
+    const host::SendReport result = host::SendPayroll(TextPrinter(mayRepeat));
     if (result.heldBack != host::HeldBack::TooLate) return result;
     if (terminal::EverInterrupted() || Terminal().HasLeftUnanswered()) return result;
     Terminal().CheckScript();
@@ -112,10 +119,12 @@ bool StillHasService(const host::WaitingDeposits& waiting) {
 
 // Returns the outcome of the payroll. Vendor payments are sent with it, or alone if no new payroll follows.
 Result Send(Next next) {
+    const bool mayRepeat = host::ServiceMayHavePaid();
     host::WaitingDeposits waiting = host::ReadWaitingDeposits();
     const bool prepared = Prepare(next, waiting);
     if (!StillHasService(waiting) || !prepared) {
         std::cout << "Nothing was sent.\n";
+        if (host::ServiceMayHavePaid()) PrintMayHavePaid(next);
         return {Outcome::Failed};
     }
     if (!host::PayrollWaits()) {
@@ -131,7 +140,7 @@ Result Send(Next next) {
     const ReadWatch reads;
     const bool hadTaxService = TaxServiceIsActive();
     const std::vector<host::UnpaidDeposit> voidedTooLate = host::DepositsVoidedTooLate();
-    const host::SendReport result = SendOrRenew();
+    const host::SendReport result = SendOrRenew(mayRepeat);
     const bool taxServiceBegan = !hadTaxService && TaxServiceIsActive(); // the library has told the user
     const bool allSent = result.sent && !ExistPaychecksToSend();
     if (reads.Failed()) throw ReadFailure("What waits to be sent");
@@ -151,7 +160,8 @@ Result Send(Next next) {
     if (result.sent) std::cout << "Some paychecks were left out or changed during the send. Send again.\n";
     if (!result.sent && result.status == PSStatSuccessWithText && !taxServiceBegan)
         PrintServiceHadMorePayroll(Repetition(next));
-    std::cout << "The payroll still waits to be sent.\n"; // the service may have it if only its response was lost
+    if (host::ServiceMayHavePaid()) PrintMayHavePaid(next);
+    else std::cout << "The payroll still waits to be sent.\n";
     return {Outcome::Failed, result.vendorsEnded};
 }
 

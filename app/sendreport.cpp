@@ -37,11 +37,10 @@ std::string_view WithoutVendorPayments(std::string_view request) {
     return last == request.npos ? request : request.substr(0, last + separatorEnd.size());
 }
 
-// The confirmation shows a credit as a negative amount to be withdrawn.
-bool ShowsCredit(std::string_view confirmation) {
-    const std::size_t total = confirmation.find("Total payment");
-    if (total == confirmation.npos) return false;
-    return confirmation.substr(total, confirmation.find('\n', total) - total).find('-') != confirmation.npos;
+// Returns the line with the amount to be withdrawn, which is negative for a credit.
+std::string_view TotalIn(std::string_view confirmation) {
+    const std::size_t total = std::min(confirmation.find("Total payment"), confirmation.size());
+    return confirmation.substr(total, confirmation.find('\n', total) - total);
 }
 
 void PrintWhyHeldBack(host::HeldBack reason) {
@@ -81,8 +80,13 @@ void TextPrinter::operator()(const host::SendReport::Text& text) {
     if (confirms) detail = Trimmed(WithoutRequest(detail, Trimmed(WithoutVendorPayments(m_request))));
     if (text.kind == text.VendorConfirmation) detail = Trimmed(WithoutRequest(detail, Trimmed(m_request)));
     std::cout << text.summary << "\n" << detail << (detail.empty() ? "\n" : "\n\n");
-    if (confirms && ShowsCredit(detail))
+    const std::string_view total = confirms ? TotalIn(detail) : "";
+    if (total.find('-') != total.npos)
         std::cout << "The total is negative, so it is a credit: the payroll service pays it back.\n\n";
+    if (m_mayRepeat && total.ends_with(" 0.00")) {
+        std::cout << "The payroll service had this payroll already, so nothing is withdrawn again. The report of the "
+                     "payroll update shows what it has withdrawn.\n\n";
+    }
     if (text.kind == text.Request) m_request = text.detail;
 }
 

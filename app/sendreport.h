@@ -12,10 +12,13 @@ class Connection;
 // Prints the Send Center's texts as they come, each followed by an empty line.
 class TextPrinter {
 public:
+    // `mayRepeat`: the service may have the payroll already, and then withdraws nothing for it now.
+    explicit TextPrinter(bool mayRepeat = false) : m_mayRepeat(mayRepeat) {}
     void operator()(const host::SendReport::Text& text);
 
 private:
     std::string m_request;
+    bool m_mayRepeat;
 };
 
 // Prints why the exchange was held back or its sign-on refused, if it was.

@@ -56,6 +56,16 @@ MissingPayrollWatch::MissingPayrollWatch() : m_paychecks(PaycheckCount()) {}
 
 bool MissingPayrollWatch::ServiceHadMore() const { return PaycheckCount() != m_paychecks; }
 
+bool ServiceMayHavePaid() {
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    query.SetStatement(Col::EverSent, SelectOp::Equal, SentUnanswered);
+    query.SetStatement(Col::OnService, SelectOp::Equal, true);
+    query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
+    query.SetExistsOnly();
+    return rows::Run(query);
+}
+
 std::int32_t UnmarkedPaychecks(DateType32 date) {
     DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::ServiceId});
     query.SetStatement(Col::Date, SelectOp::Equal, date);

@@ -31,6 +31,9 @@ private:
     std::int32_t m_paychecks;
 };
 
+// Whether paychecks wait that were sent without a response and that the service pays, if it has them.
+bool ServiceMayHavePaid();
+
 // The number of paychecks of that date if none of them has a service ID, else 0.
 std::int32_t UnmarkedPaychecks(DateType32 date);
 // Whether paychecks or voids wait that are dated before PSGetLastValidServiceDate. No send takes them.

@@ -56,6 +56,8 @@ public:
         const Outcome sent = Run({"send"}, service.Address());
         EXPECT_EQ(sent.code, 1) << sent.text;
         EXPECT_THAT(Sql("SELECT count(*) FROM trans WHERE payrollEverSent = 2"), ElementsAre("6")) << sent.text;
+        EXPECT_THAT(
+            sent.text, ContainsRegex("\nThe payroll service may have [^\n]*Do not pay it in another way[^\n]*\n$"));
     }
 
     void Expect(const Arguments& step, std::int32_t code, const std::string& text = "") const {
@@ -167,10 +169,24 @@ TEST_F(Payroll, ALateOneWhoseResponseWasLostIsConfirmedAndNotPaidAgain) {
     SendInVain("cut");
     const std::int64_t withdrawn = Withdrawn();
     today = "2025-03-21";
-    Expect({"send"}, 0, "All is sent.");
+    const std::string confirmed = Run({"send"}).text;
+    EXPECT_THAT(confirmed, AllOf(HasSubstr("New or recovered liability payments"), HasSubstr("All is sent.")));
+    EXPECT_THAT(confirmed, ContainsRegex("Total payment +0.00\n+The payroll service had this payroll already"));
     EXPECT_THAT(Payrolls(), ElementsAre(first));
     EXPECT_EQ(Held().paychecks.size(), 6u);
     EXPECT_EQ(Withdrawn(), withdrawn);
+}
+
+// Its employees get their checks from the company, and the service pays nobody.
+TEST_F(Payroll, TheGaragePaysWithoutTheServiceAndCanAlwaysSendAgain) {
+    Expect({"pay", "garage"}, 0);
+    LocalService service(state + "/service");
+    service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));
+    service.Misbehave("cut", 1, LocalService::Pass::Data);
+    EXPECT_THAT(Run({"pay", "garage"}, service.Address()).text, HasSubstr("\nThe payroll still waits to be sent.\n"));
+    const Outcome sent = Run({"send", "garage"}, service.Address());
+    EXPECT_THAT(sent.text, AllOf(HasSubstr("All is sent."), Not(HasSubstr("had this payroll already"))));
+    EXPECT_THAT(Run({"pay", "garage"}, nowhere).text, HasSubstr("Payroll of 04/22/2025\n"));
 }
 
 TEST_F(Payroll, ChecksReplaceTheDepositsThatWereNotPaid) {
