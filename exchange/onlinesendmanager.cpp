@@ -106,6 +106,7 @@ bool COnlineSendManager::AssignServiceIDs() {
 }
 
 bool COnlineSendManager::ClearAndInitQueue() {
+    m_warningsPassed = false;
     m_initFailed = !AssignServiceIDs();
     if (m_initFailed) return false;
     if (m_pSendQueue) DeleteQueue();
@@ -189,11 +190,14 @@ bool COnlineSendManager::IsThereNothingToSend() const {
 // --- before a send
 
 bool COnlineSendManager::Init(bool stopBeforeFundingQuestions, bool withWarnings) {
+    m_warningsPassed = false;
     if (m_initFailed || !m_pSendQueue || !SubscriptionDrivenBehaviors().CanUploadPayrollData()) return false;
     const PayrollServiceTransferType type = COfxPayrollQueue::GetTransferType();
     if (type == OstrelTransfer && !CreateCompanyAdjustmentTxns()) return false;
     if (type == DirectDepositTransfer && !UnmarkHistoryOfFailedUpload(/*afterUpdate=*/false)) return false;
-    return AddQueueItems() && (!withWarnings || ShowSendWarnings(stopBeforeFundingQuestions));
+    if (!AddQueueItems()) return false;
+    m_warningsPassed = withWarnings && ShowSendWarnings(stopBeforeFundingQuestions);
+    return m_warningsPassed || !withWarnings;
 }
 
 bool COnlineSendManager::ShowSendWarnings(bool stopBeforeFundingQuestions) {

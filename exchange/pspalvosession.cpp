@@ -112,7 +112,8 @@ bool PSPalvoSession::SendPayroll() {
 
 PSPalvoSession::VendorPayments PSPalvoSession::CollectVendorPayments() {
     VendorPayments waiting;
-    if (!m_queue || !m_queue->GetShowDD4VInSendCenter()) return waiting;
+    if (!m_queue || !m_queue->GetShowDD4VInSendCenter() || !m_queue->GetSendManager()->HavePassedWarnings())
+        return waiting;
     const auto summary = m_queue->GetSendManager()->GetRequestSummary(COnlineSendManager::PayrollData);
     if (!summary) return waiting;
     summary->GetUnsentVendorPayments(waiting.unsent);

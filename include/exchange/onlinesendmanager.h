@@ -69,6 +69,8 @@ public:
     bool IsThereNothingToSend() const; // true if only vendor payments are enabled and none is waiting
 
     // --- for the queue and its session
+    // Whether Init has shown the warnings for this queue, and the user goes on. Without that no vendor is paid.
+    bool HavePassedWarnings() const { return m_warningsPassed; }
     COLSMessageHandler* GetMessageHandler() const { return m_handler; }
     bool GetPin(char* pin, std::uint32_t limit) { return GetPinFromHandler(m_handler, pin, limit); }
     // Writes up to `limit` characters and a terminator. Without a handler, asks the user. Returns false if no PIN was
@@ -94,7 +96,8 @@ private:
     std::vector<ItemType> m_itemTypes;
     COfxPayrollQueue* m_pSendQueue = nullptr; // owned
     bool m_firstDataItem = true;
-    bool m_initFailed = false;               // service IDs could not be assigned
+    bool m_initFailed = false; // service IDs could not be assigned
+    bool m_warningsPassed = false;
     const PayrollServiceTransferType m_type; // as requested; with DefaultTransfer each queue chooses its own
     COLSMessageHandler* m_handler;
 };
