@@ -158,8 +158,7 @@ Result Send(Next next) {
     if (!StillHasService(waiting)) return {Outcome::Failed};
     PrintObstacle(result);
     if (result.sent) std::cout << "Some paychecks were left out or changed during the send. Send again.\n";
-    if (!result.sent && result.status == PSStatSuccessWithText && !taxServiceBegan)
-        PrintServiceHadMorePayroll(Repetition(next));
+    if (!result.sent && result.status == PSStatSuccessWithText && !taxServiceBegan) PrintCheckFirst(Repetition(next));
     if (host::ServiceMayHavePaid()) PrintMayHavePaid(next);
     else std::cout << "The payroll still waits to be sent.\n";
     return {Outcome::Failed, result.vendorsEnded};

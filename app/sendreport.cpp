@@ -102,9 +102,12 @@ void PrintObstacle(const host::SendReport& report) {
 }
 
 void PrintServiceHadMorePayroll(const char* next) {
-    std::cout << "The payroll service had payroll that this company file lacked, as happens with a restored backup. "
-                 "Check that nobody would be paid twice, then "
-              << next
+    std::cout << "The payroll service had payroll that this company file lacked, as happens with a restored backup. ";
+    PrintCheckFirst(next);
+}
+
+void PrintCheckFirst(const char* next) {
+    std::cout << "Check that nobody would be paid twice, then " << next
               << ". ./run paychecks lists what waits to be sent, and ./run delete removes paychecks for a period that "
                  "has been paid already.\n";
 }

@@ -24,6 +24,7 @@ private:
 // Prints why the exchange was held back or its sign-on refused, if it was.
 void PrintObstacle(const host::SendReport& report);
 void PrintServiceHadMorePayroll(const char* next); // what the user can do after a check
+void PrintCheckFirst(const char* next);            // the same after the library has told the user
 void PrintRenewal(const host::Payrolls& late, const host::Renewal& renewal);
 
 void PrintVoidedTooLate(const std::vector<host::UnpaidDeposit>& deposits);

@@ -133,7 +133,7 @@ private:
     static void SyncGuidelineStatus(const OEGuidelineStatus* status);
     static PSStatErrCode UpdateGuidelineStatus(const OEGuidelineStatus* status);
     void RestrictDownload();
-    bool FileLacksPayroll(OEPayrollUpdateRs& response) const;
+    bool FileLacksPayroll(OEPayrollUpdateRs& response, bool orVoids = true) const;
     PSStatErrCode Renumber(Renumbering& renumbering, const NextIds& next, const NextIds& stored);
     bool Download(OEPayrollUpdateData& data, UpdateProgress& progress);
     bool StoreTokenAndSettlePaychecks(const OEPayrollUpdateRs& response);

@@ -71,13 +71,22 @@ void RecordRecoveryFigure(bool recovering) {
     }
 }
 
-// Whether the update is followed by an upload of this type.
-bool UploadFollows(const COfxPayrollQueue& queue, PayrollServiceTransferType type) {
+// Whether the update is followed by an upload.
+bool UploadFollows(const COfxPayrollQueue& queue) {
     const COfxQueueItem* const data = queue.GetPayrollDataQueueItem();
-    return COfxPayrollQueue::GetTransferType() == type && data && data->GetState() == REQUEST_PENDING;
+    return data && data->GetState() == REQUEST_PENDING;
+}
+
+bool UploadFollows(const COfxPayrollQueue& queue, PayrollServiceTransferType type) {
+    return COfxPayrollQueue::GetTransferType() == type && UploadFollows(queue);
 }
 
 bool DepositUploadFollows(const COfxPayrollQueue& queue) { return UploadFollows(queue, DirectDepositTransfer); }
+
+// Whether the service will pay the direct deposits of that upload.
+bool PaysDepositsNext(const COfxPayrollQueue& queue) {
+    return DirectDepositIsInUse() && (DepositUploadFollows(queue) || UploadFollows(queue, OstrelTransfer));
+}
 
 // Returns whether a warning was shown.
 bool WarnOfRecovery(bool transRecreated, bool companyInfoChanged) {
@@ -128,7 +137,8 @@ struct CPayrollServiceManager::UpdateProgress {
     ServiceStatuses statusesBefore;
     bool transRecreated = false;
     bool companyInfoChanged = false;
-    bool recordsLocked = false; // by another user, so that the data was not applied
+    bool recordsLocked = false;    // by another user, so that the data was not applied
+    bool lacksPaidPayroll = false; // an upload follows that may pay it again
 };
 
 PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, std::uint8_t downloadOption,
@@ -163,9 +173,13 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
     // This code stops the exchange before the upload, so that the user can look at the payroll first. The deposits
     // of a first upload are history, so their age does not matter.
     const bool hasTooOldDeposit = m_freedTooOldDeposit && !m_bSendTaxReady;
-    if (warned || lacksTaxes || hasTooOldDeposit) result = PSStatSuccessWithText;
-    RecordStatus(attended || result != PSStatSuccess ? PSKindConfirmation : PSKindServiceStatus, result,
-                 hasTooOldDeposit ? text::LostDepositsTooOld : TextId());
+    const bool stops = warned || lacksTaxes || hasTooOldDeposit || progress.lacksPaidPayroll;
+    if (stops) result = PSStatSuccessWithText;
+    TextId detail;
+    if (progress.lacksPaidPayroll) detail = text::PaidPayrollIsMissing;
+    else if (hasTooOldDeposit) detail = text::LostDepositsTooOld;
+    else if (warned && !lacksTaxes && UploadFollows(*m_pQueue)) detail = text::PayrollNotSentYet;
+    RecordStatus(attended || stops ? PSKindConfirmation : PSKindServiceStatus, result, detail);
     return result;
 }
 
@@ -208,6 +222,8 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
         RebuildUploads();
     }
     if (!applied) return PSStatNotProcessed;
+    // The service reports such paychecks only once, so the token is kept if they cannot be read.
+    progress.lacksPaidPayroll = PaysDepositsNext(*m_pQueue) && FileLacksPayroll(response, /*orVoids=*/false);
 
     // Data that this kind of exchange does not apply must come again with the next one that does.
     const bool postponed = data && !downloads && AnotherExchangeApplies(*data);
@@ -288,11 +304,12 @@ void CPayrollServiceManager::RestrictDownload() {
 
 // Such paychecks and voids are only listed once, and a first upload shows no list. So it stops, and keeps the token:
 // the next update brings them again.
-bool CPayrollServiceManager::FileLacksPayroll(OEPayrollUpdateRs& response) const {
+bool CPayrollServiceManager::FileLacksPayroll(OEPayrollUpdateRs& response, bool orVoids) const {
     const bool takesNoPaychecks = m_bSkipPaycheckMods != 0;
     CPayrollUpdateResponseSummary update;
     update.SetResponse(response.GetPayrollUpdateData(), &response, {.records = takesNoPaychecks});
-    return update.GetUnrecordedPaycheckCount() != 0 || (takesNoPaychecks && update.GetUnrecordedVoidCount() != 0);
+    return update.GetUnrecordedPaycheckCount() != 0 ||
+           (orVoids && takesNoPaychecks && update.GetUnrecordedVoidCount() != 0);
 }
 
 bool CPayrollServiceManager::Download(OEPayrollUpdateData& data, UpdateProgress& progress) {

@@ -38,9 +38,12 @@ public:
     }
     virtual void OnVendorResponse(const Util::TString& title, const Util::TString& report) = 0;
 
-    bool Init(std::uint8_t stopBeforeFundingQuestions);       // returns false if nothing may be sent
-    bool GoOnline();                                          // also shows the outcome to the user
+    bool Init(std::uint8_t stopBeforeFundingQuestions); // returns false if nothing may be sent
+    // Also shows the outcome to the user. The payroll was sent only if this returns true and GetItemOfType(PayrollData)
+    // is null: the update before it can hold it back.
+    bool GoOnline();
     const PSStatusLog& GetStatusLog() const { return m_log; } // of the last GoOnline
+    // Takes the place of Init for an update alone, without questions. No vendor is paid then.
     bool AddQueueItems(CPayrollDataRequestSummary*);
     void ClearQueue();
     void DeleteQueue();

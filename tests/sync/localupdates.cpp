@@ -11,8 +11,10 @@
 #include "host/small/eventbeacon.h"
 #include "host/storehost/filemgr.h"
 #include "host/storehost/refuse.h"
+#include "host/wageassets/resources.h"
 #include "host/wagecalc/testing.h"
 #include "resources/texts/confirmations.h"
+#include "resources/texts/service.h"
 #include "service/featurestatuschange.h"
 #include "service/hcmhelper.h"
 #include "service/psmark.h"
@@ -102,6 +104,23 @@ TEST_F(WithDirectDepositAlone, TheCompanyTakesPayrollTransactionsAndIsToldOfPayc
 TEST_F(WithDirectDepositAlone, TheCompanyIsToldOfAVoidThatItDoesNotTake) {
     staff.VoidPaycheck(Deposit());
     EXPECT_THAT(Report(Update()), AllOf(HasSubstr("Unrecorded voids"), Not(HasSubstr("Recovered paychecks"))));
+}
+
+// The payroll that a restored backup lacks has been written there again.
+TEST_F(WithDirectDepositAlone, ASendStopsOnceWhenTheServiceHasPaidWhatTheFileLacks) {
+    MakeSecondCopy();
+    PayAgain(Deposit(), {3, 25, 2025});
+    ASSERT_TRUE(Send().sent);
+    const std::int64_t withdrawn = Withdrawn();
+    Open("second");
+    PayAgain(Deposit(), {3, 25, 2025});
+    const host::SendReport stopped = Send();
+    EXPECT_FALSE(stopped.sent);
+    EXPECT_EQ(Withdrawn(), withdrawn);
+    EXPECT_THAT(Report(stopped), HasSubstr("Unrecorded paychecks"));
+    EXPECT_THAT(stopped.message, HasSubstr(ResourceText(text::PaidPayrollIsMissing).str()));
+    EXPECT_TRUE(Send().sent); // the user has compared them
+    EXPECT_GT(Withdrawn(), withdrawn);
 }
 
 // With the retirement plan an update also brings paychecks. Those of such a company consist of their deposits.
@@ -417,6 +436,7 @@ TEST_F(TwoCopies, ASendThatHadToAddPaychecksWarnsAndStopsAndTheNextOneSends) {
     const host::SendReport stopped = Send();
     EXPECT_FALSE(stopped.sent);
     EXPECT_EQ(stopped.status, PSStatSuccessWithText);
+    EXPECT_THAT(stopped.message, HasSubstr(ResourceText(text::PayrollNotSentYet).str()));
     EXPECT_TRUE(WasWarnedOfAddedTransactions());
     EXPECT_EQ(AllAtService(), ofFirst);
     EXPECT_TRUE(Send().sent);
