@@ -139,6 +139,7 @@ private:
     bool StoreTokenAndSettlePaychecks(const OEPayrollUpdateRs& response);
     bool ResetPaychecksNotReceived(const OEPayrollUpdateRs& response);
     PSStatErrCode TakeStartOfTaxService(const OEPayrollUpdateRs& response, OEString& message);
+    PSStatErrCode TakeStatuses(const OEPayrollUpdateRs& response, OEString& message);
     void RebuildUploads();                           // has the queued uploads rebuilt before they are sent
     static PSStatErrCode Failed(PSStatErrCode code); // records the code and returns it
 

@@ -33,6 +33,7 @@
 #include "sync/downloadmanager.h"
 #include "sync/nonddhelper.h"
 #include "sync/psmanage.h"
+#include "sync/unsentdeposits.h"
 
 #include <cstdlib>
 #include <optional>
@@ -86,6 +87,16 @@ bool DepositUploadFollows(const COfxPayrollQueue& queue) { return UploadFollows(
 // Whether the service will pay the direct deposits of that upload.
 bool PaysDepositsNext(const COfxPayrollQueue& queue) {
     return DirectDepositIsInUse() && (DepositUploadFollows(queue) || UploadFollows(queue, OstrelTransfer));
+}
+
+// The end of the tax service ends direct deposit too.
+bool EndsDirectDeposit(const OEPayrollUpdateRs& response, bool endsTaxService) {
+    const OEDirectDepositStatus* const status = response.GetDirectDepositStatus();
+    if (!DirectDepositIsInUse()) return false;
+    if (endsTaxService) return true;
+    if (!status || !status->ValidateTag(OE_ID_HALVPS_DIRDEPMODE)) return false;
+    const std::uint16_t mode = status->GetDirectDepositMode();
+    return mode == ESG_FS_INACTIVE || mode == ESG_FS_TERMINATED;
 }
 
 // Returns whether a warning was shown.
@@ -193,7 +204,7 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
     const bool endsTaxService = takesStatuses && EndsTaxService(response);
     if (takesStatuses && !endsTaxService) {
         const PSStatErrCode statuses = BeginsTaxService(response) ? TakeStartOfTaxService(response, progress.message)
-                                                                  : UpdateServiceStatuses(response, progress.message);
+                                                                  : TakeStatuses(response, progress.message);
         if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
     }
     SyncGuidelineStatus(response.GetGuidelineStatus());
@@ -217,7 +228,7 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
     // A repeat can succeed after a lock or a failed read. Other data must not keep the service from ending.
     if (!applied && (!endsTaxService || progress.recordsLocked || reads.Failed())) return PSStatNotProcessed;
     if (endsTaxService) {
-        const PSStatErrCode statuses = UpdateServiceStatuses(response, progress.message);
+        const PSStatErrCode statuses = TakeStatuses(response, progress.message);
         if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
         RebuildUploads();
     }
@@ -245,10 +256,24 @@ PSStatErrCode CPayrollServiceManager::TakeStartOfTaxService(const OEPayrollUpdat
     // The service may have the payroll items only from uploads without a PIN, as in BeginTaxService.
     const bool areNumbered = GetPPayrollDynPrefs()->GetLocalNextPayrollItemID() > INITIAL_ID_VALUE;
     if (areNumbered && !PayrollItemAssignPSIDs(false, /*remarkNumbered=*/true)) return Failed(PSStatNotProcessed);
-    const PSStatErrCode statuses = UpdateServiceStatuses(response, message);
+    const PSStatErrCode statuses = TakeStatuses(response, message);
     if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
     const bool settled = !handsOver || HandChecksToTaxService(GetOnTaxServiceDate());
     return settled && !reads.Failed() && transaction.Commit() ? statuses : Failed(PSStatNotProcessed);
+}
+
+// Tells the user of the deposits that the end of direct deposit leaves unpaid.
+PSStatErrCode CPayrollServiceManager::TakeStatuses(const OEPayrollUpdateRs& response, OEString& message) {
+    const ReadWatch reads;
+    UnsentDeposits unsent; // read first, because the end of the tax service clears the marks
+    if (EndsDirectDeposit(response, EndsTaxService(response)))
+        unsent = FindUnsentDeposits(response.GetPayrollUpdateData());
+    if (reads.Failed()) return Failed(PSStatNotProcessed);
+    const PSStatErrCode statuses = UpdateServiceStatuses(response, message);
+    if (DirectDepositIsInUse()) return statuses;
+    if (unsent.payments) message += ResourceText(text::DepositsWillNotBePaid).str() + "\n\n";
+    if (unsent.voids) message += ResourceText(text::VoidsWillNotBeSent).str() + "\n\n";
+    return statuses;
 }
 
 PSStatErrCode CPayrollServiceManager::Failed(PSStatErrCode code) {
