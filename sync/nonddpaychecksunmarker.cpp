@@ -41,7 +41,9 @@ bool GetAllMarkedPaychecks(std::vector<std::uint32_t>& paychecks) {
 bool UnmarkPaycheck(std::uint32_t record) {
     const auto unmark = [](CPaycheck& paycheck) {
         EmployeeManagement::PayrollTransactionProxy proxy(paycheck);
-        return EmployeeManagement::CreateCloudMarkingHandler(true)->UnmarkSavedPaycheck(proxy).Succeeded();
+        // No marker marks such a deposit again, so it would never be paid.
+        return !IsUnacknowledgedDeposit(proxy) &&
+               EmployeeManagement::CreateCloudMarkingHandler(true)->UnmarkSavedPaycheck(proxy).Succeeded();
     };
     return ChangePaycheck(record, unmark) == PaycheckChange::Done;
 }

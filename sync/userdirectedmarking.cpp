@@ -5,6 +5,7 @@
 #include "host/journalengine/targtype.h"
 #include "resources/texts/mainworking.h"
 #include "service/payrollstatus.h"
+#include "service/servicestates.h"
 #include "sync/cloudmarkinghandler.h"
 #include "sync/markingrules.h"
 #include "sync/paycheckchange.h"
@@ -17,8 +18,20 @@ using Util::Status;
 namespace {
 
 using Operation = Status (CloudMarkingHandler::*)(IPayrollTransaction&);
+using Exemption = bool (*)(const CPaycheck& paycheck, const IPayrollTransaction& proxy);
 
-Status ProcessCheckedPaychecks(FOTxlTag* list, Operation operation) {
+// The service doesn't know such a deposit. Marked, it would be paid, or hold back all payroll as too old.
+bool MustNotBeMarked(const CPaycheck&, const IPayrollTransaction& proxy) {
+    return IsNewPaycheck(proxy) && proxy.HasDirectDepositTarget();
+}
+
+// Unmarked, the deposit or the taxes would never be paid.
+bool MustStayMarked(const CPaycheck& paycheck, const IPayrollTransaction& proxy) {
+    return IsUnacknowledgedDeposit(proxy) || (paycheck.GetOnService() && TaxServiceIsActive());
+}
+
+// Paychecks for which `isExempt` returns true stay as they are.
+Status ProcessCheckedPaychecks(FOTxlTag* list, Operation operation, Exemption isExempt) {
     Status result = Status::GetSucceeded();
     const TxList* const rows = FOTxlGetTxListHandle(list);
     const std::int32_t count = rows ? rows->count : 0;
@@ -31,8 +44,7 @@ Status ProcessCheckedPaychecks(FOTxlTag* list, Operation operation) {
         Status decision;
         const PaycheckChange change = ChangePaycheck(record, [&](CPaycheck& paycheck) {
             PayrollTransactionProxy proxy(paycheck);
-            // The service doesn't know such a deposit. Marked, it would be paid, or hold back all payroll as too old.
-            if (IsNewPaycheck(proxy) && proxy.HasDirectDepositTarget()) return true;
+            if (isExempt(paycheck, proxy)) return true;
             decision = ((*handler).*operation)(proxy);
             return decision.Succeeded();
         });
@@ -46,11 +58,11 @@ Status ProcessCheckedPaychecks(FOTxlTag* list, Operation operation) {
 } // namespace
 
 Status UserDirectedPaycheckMarking::ProcessCheckedPaychecksForCloudUpload(FOTxlTag* list) {
-    return ProcessCheckedPaychecks(list, &CloudMarkingHandler::ProcessSavedPaycheck);
+    return ProcessCheckedPaychecks(list, &CloudMarkingHandler::ProcessSavedPaycheck, MustNotBeMarked);
 }
 
 Status UserDirectedPaycheckMarking::ProcessCheckedPaychecksForUnMarking(FOTxlTag* list) {
-    return ProcessCheckedPaychecks(list, &CloudMarkingHandler::UnmarkSavedPaycheck);
+    return ProcessCheckedPaychecks(list, &CloudMarkingHandler::UnmarkSavedPaycheck, MustStayMarked);
 }
 
 PaystubUploadThreshold CreatePaystubUploadThreshold() {

@@ -10,7 +10,8 @@ class FOTxlTag;
 namespace EmployeeManagement {
 
 // Both operations save each checked paycheck, behind a working dialog. They stop at a paycheck that cannot be loaded.
-// After any other failure they continue, and return the last one.
+// After any other failure they continue, and return the last one. What the service has still to pay stays marked:
+// deposits that it has not acknowledged and, with the tax service, paychecks whose taxes it pays.
 class PAYROLL_API UserDirectedPaycheckMarking {
 public:
     UserDirectedPaycheckMarking() = delete;

@@ -226,6 +226,7 @@ TEST_F(BookshopTest, TheUnmarkerActsOnlyWhileTheHistoryIsStillToBeMarked) {
     const Numbers all = Paychecks();
     RunSql("UPDATE trans SET onlineState = 1, payrollServiceID = rec WHERE view = 20");
     RunSql("UPDATE trans SET payrollEverSent = 2 WHERE rec = ?", all[1]);
+    PayByDeposit({all[2]});
     NonDDProxyEntitiesProcessor().MarkPayrollEntities();
     SetRemoteValue({"NonDD", "PaycheckUnmarkingEnabled"}, "1");
     Store(nonDDStarted, "1");
@@ -235,6 +236,7 @@ TEST_F(BookshopTest, TheUnmarkerActsOnlyWhileTheHistoryIsStillToBeMarked) {
     Store(nonDDStarted, "");
     RefuseLock(LockKind::Transaction, all[0]);
     NonDDProxyEntitiesProcessor().MarkPayrollEntities();
-    EXPECT_EQ(WaitingPaychecks(), (Numbers{all[0], all[1]})); // the service may have the second one
-    EXPECT_EQ(Tracked("FAILED_UNMARKING=1"), 1);
+    // The service may have the second one, and has still to pay the third.
+    EXPECT_EQ(WaitingPaychecks(), (Numbers{all[0], all[1], all[2]}));
+    EXPECT_EQ(Tracked("FAILED_UNMARKING=2"), 1);
 }

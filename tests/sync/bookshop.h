@@ -30,6 +30,15 @@ inline Numbers Paychecks(const std::string& condition = "1") {
 
 inline Numbers WaitingPaychecks() { return Paychecks("onlineState = 1"); }
 
+// Gives each of these paychecks a deposit in place of its last tax.
+inline void PayByDeposit(const Numbers& paychecks) {
+    for (const std::int64_t paycheck : paychecks) {
+        RunSql("UPDATE line SET payItem = (SELECT rec FROM pay_item WHERE name = 'Direct Deposit'), "
+               "ddAccountNumber = '401', ddRoutingNumber = '021000021' WHERE position = 3 AND trans = ?",
+               paycheck);
+    }
+}
+
 class BookshopTest : public PayrollTest {
 public:
     static constexpr example::Size small{.employees = 6, .payDates = 6, .newest = {}};

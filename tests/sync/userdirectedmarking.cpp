@@ -11,6 +11,7 @@
 #include "host/storehost/statement.h"
 #include "host/windows/machine.h"
 #include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
 
 #include <gmock/gmock.h>
 
@@ -46,6 +47,14 @@ public:
     }
     Status Unmark(std::initializer_list<std::size_t> checked) {
         return UserDirectedPaycheckMarking::ProcessCheckedPaychecksForUnMarking(Checked(checked));
+    }
+
+    void PayByDeposit(std::initializer_list<std::size_t> deposits) {
+        for (const std::size_t row : deposits) {
+            RunSql(
+                "UPDATE line SET payItem = (SELECT rec FROM pay_item WHERE type = ?) WHERE trans = ? AND position = 1",
+                DirectDepositItem, records[row]);
+        }
     }
 
     std::vector<std::size_t> RowsWhere(const std::string& condition) const {
@@ -129,14 +138,25 @@ TEST_F(CheckedPaychecks, OneThatWasSentWithoutAResponseStaysMarked) {
 
 TEST_F(CheckedPaychecks, ADepositThatTheServiceNeverHadIsNotMarked) {
     Mark({0});
-    for (const std::size_t row : {0, 1}) {
-        RunSql("UPDATE line SET payItem = (SELECT rec FROM pay_item WHERE type = ?) WHERE trans = ? AND position = 1",
-               DirectDepositItem, records[row]);
-    }
+    PayByDeposit({0, 1});
     EXPECT_EQ(Mark({1, 2}).GetCode(), Status::Done);
     EXPECT_THAT(Marked(), ElementsAre(0, 2));
-    Unmark({0, 2});
+    RunSql("UPDATE trans SET onlineState = 0 WHERE rec = ?", records[0]);
     EXPECT_EQ(Mark({0, 1}).GetCode(), Status::Done); // the first one has an ID
+    EXPECT_THAT(Marked(), ElementsAre(0, 2));
+}
+
+// Nobody would pay the deposit, or the taxes.
+TEST_F(CheckedPaychecks, OneThatTheServiceHasStillToPayIsNotUnmarked) {
+    Mark({0, 1, 2});
+    PayByDeposit({0});
+    RunSql("UPDATE trans SET onService = 1 WHERE rec = ?", records[1]);
+    SetServiceKey("4MILL-7781-20", 3);
+    SetFeatureStatus(FeatureTFP);
+    EXPECT_EQ(Unmark({0, 1, 2}).GetCode(), Status::Done);
+    EXPECT_THAT(Marked(), ElementsAre(0, 1));
+    SetFeatureStatus(FeatureTFP, ESG_FS_TERMINATED);
+    Unmark({0, 1});
     EXPECT_THAT(Marked(), ElementsAre(0));
 }
 
