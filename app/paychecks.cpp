@@ -116,7 +116,9 @@ int EditPaycheck(const Arguments& arguments, const Edit& edit) {
         return 1;
     }
     const bool deletionWaits = CWendraDeletedItemsLog().LastEntry() != lastDeletion;
-    if ((waits || deletionWaits) && !host::CanSend() && !host::UploadsInBackground())
+    const bool isHeldBack =
+        waits && !host::SendsDeposits() && HasDirectDepositTarget(*left->GetTEditHandle()->GetStoredTrans());
+    if (isHeldBack || ((waits || deletionWaits) && !host::CanSend() && !host::UploadsInBackground()))
         std::cout << "The payroll service is not told of this before direct deposit is active again. If it has the "
                      "paycheck, it pays its deposit. Ask the service to stop that.\n";
     else if (waits || deletionWaits) std::cout << "./run send " << company << " tells the payroll service.\n";

@@ -204,8 +204,9 @@ int UploadNextBatch(const Connection& connection, const std::string& company) {
     std::cout << "This company uploads its payroll in the background, a batch at a time.\n";
     PrintHoldings(connection);
     const bool tooOld = ReportTooOld(company);
+    const bool heldBack = ReportHeldBackDeposits();
     const std::int32_t left = host::PaychecksNotUploaded();
-    if (left == 0) std::cout << (tooOld ? "\nEverything else is sent.\n" : "\nAll is sent.\n");
+    if (left == 0) std::cout << (tooOld || heldBack ? "\nEverything else is sent.\n" : "\nAll is sent.\n");
     else std::cout << "\n" << left << " paychecks are left. ./run send " << company << " uploads the next batch.\n";
     return 0;
 }
@@ -224,7 +225,8 @@ int SendWaiting(const Connection& connection, const std::string& company) {
     const Result sent = host::OnlyReportsUsage() ? Result{Outcome::NothingWaited} : Send(Next::Nothing);
     Outcome outcome = sent.payroll;
     if (outcome == Outcome::NothingWaited && host::OnlyUsageDataWaits()) outcome = SendUsageData(company);
-    if (outcome == Outcome::NothingWaited && !vendorsWaited) PrintNothingToSend(company);
+    const bool heldBack = outcome != Outcome::Failed && ReportHeldBackDeposits();
+    if (outcome == Outcome::NothingWaited && !vendorsWaited && !heldBack) PrintNothingToSend(company);
     if (outcome != Outcome::Failed) PrintHoldings(connection);
     if (vendorsWaited) ShowVendorChecks(connection);
     const bool vendorsLeft = ReportWaitingVendorPayments(company, sent.vendorsEnded);
@@ -242,7 +244,8 @@ int SendWaiting(const Connection& connection, const std::string& company) {
                   << " looks for the next one.\n";
     } else {
         const bool voidsLeft = !host::WaitingVendorPayments().empty(); // which only vendor deposits could send
-        std::cout << (unmarked || tooOld || voidsLeft ? "\nEverything else is sent.\n" : "\nAll is sent.\n");
+        std::cout << (unmarked || tooOld || voidsLeft || heldBack ? "\nEverything else is sent.\n"
+                                                                  : "\nAll is sent.\n");
     }
     return 0;
 }

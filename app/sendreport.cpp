@@ -241,6 +241,13 @@ bool ReportTooOld(const std::string& company) {
     return true;
 }
 
+bool ReportHeldBackDeposits() {
+    if (host::SendsDeposits()) return false;
+    const host::WaitingDeposits waiting = host::ReadWaitingDeposits();
+    PrintWaitingDeposits(waiting);
+    return !waiting.toPay.empty() || !waiting.toStop.empty();
+}
+
 bool ReportUnpaidDeposits(const std::string& company) {
     const std::vector<host::UnpaidDeposit> unpaid = host::UnpaidDeposits();
     if (unpaid.empty()) return false;

@@ -183,8 +183,8 @@ int ChangeFeature(const Arguments& arguments) {
         std::cout << code << " cannot be changed: " << WhyNotIncluded(feature, company) << "\n";
         return 1;
     }
-    const auto canSend = [] { return host::CanSend() && !MustSignUpFirst(); };
-    const bool hadService = HasService(), couldSend = canSend();
+    const auto sendsDeposits = [] { return host::SendsDeposits() && !MustSignUpFirst(); };
+    const bool hadService = HasService(), sentDeposits = sendsDeposits();
     const host::WaitingDeposits waiting = host::ReadWaitingDeposits();
     UpdateServiceStatus(feature, status);
     PSOnStatusChange(feature, status, 0);
@@ -205,7 +205,7 @@ int ChangeFeature(const Arguments& arguments) {
     }
     std::cout << code << " is now " << GetFeatureStatusText(now).str() << ".\n";
     if (hasLeft) PrintServiceLeft(waiting);
-    else if (couldSend && !canSend()) PrintWaitingDeposits(waiting);
+    else if (sentDeposits && !sendsDeposits()) PrintWaitingDeposits(waiting);
     if (MustSignUpFirst() && !(waiting.toPay.empty() && waiting.toStop.empty())) {
         std::cout
             << "The sign-up for the tax service pays and stops no deposits. Make direct deposit active before it: "

@@ -95,9 +95,7 @@ DQEWrapper MarkedTransactions() {
     for (const ColumnId column :
          {Col::Transaction, Col::View, Col::ServiceId, Col::EverSent, Col::Date, Col::EffectiveDate})
         query.SetSelect(column);
-    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
-    query.SetStatement(Col::ServiceId, SelectOp::NotEqual, 0);
-    SelectRecentEnough(query);
+    SelectForUpload(query);
     query.SetSorting(Col::ServiceId, DQE::Ascending);
     return query;
 }

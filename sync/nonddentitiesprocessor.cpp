@@ -8,6 +8,7 @@
 #include "host/storehost/failedreads.h"
 #include "service/payrollstatus.h"
 #include "service/psids.h"
+#include "service/uploadwindow.h"
 #include "sync/markingsupport.h"
 #include "sync/nonddemployeesmarker.h"
 #include "sync/nonddhistoricalpaychecksmarker.h"
@@ -22,7 +23,7 @@ constexpr char lastSend[] = "NON_DD_LAST_MARKED_TIMESTAMP";
 bool AnythingWaits() {
     const auto isMarked = [](const CCPayItem& item) { return item.GetToSend() != 0; };
     return AnyRecord<CCPayItem>(GetPayItemListPtr(), AllRecordsView, isMarked) ||
-           PayrollStatus::GetEmployeesMarkedToSend() > 0 || PayrollStatus::GetPaychecksMarkedToSend() > 0 ||
+           PayrollStatus::GetEmployeesMarkedToSend() > 0 || PaychecksForUpload() != 0 ||
            CWendraDeletedItemsLog().FirstPaycheck() != 0;
 }
 

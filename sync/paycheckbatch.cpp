@@ -2,7 +2,7 @@
 
 #include "host/corekit/log.h"
 #include "service/crewlanehelper.h"
-#include "service/payrollstatus.h"
+#include "service/uploadwindow.h"
 #include "sync/cloudmarkinghandler.h"
 #include "sync/paycheckchange.h"
 
@@ -46,7 +46,7 @@ std::optional<std::int32_t> PaycheckSearch::Count() const {
 }
 
 PaycheckBatch::PaycheckBatch(std::int32_t threshold)
-    : m_threshold(threshold), m_total(PayrollStatus::GetPaychecksMarkedToSend()) {}
+    : m_threshold(threshold), m_total(PaychecksForUpload().value_or(threshold)) {}
 
 bool PaycheckBatch::Mark(PaycheckSearch search, std::vector<std::uint32_t> paychecks,
                          const std::function<bool(std::uint32_t)>& store, const std::function<void()>& afterEach) {

@@ -23,7 +23,7 @@ struct PaycheckSearch {
 
 class PaycheckBatch {
 public:
-    // `threshold` limits all paychecks that wait to be sent, including those that were marked earlier.
+    // `threshold` limits all paychecks that the next upload takes, including those that were marked earlier.
     explicit PaycheckBatch(std::int32_t threshold);
 
     std::int32_t Room() const { return m_total < m_threshold ? m_threshold - m_total : 0; }
@@ -36,7 +36,7 @@ public:
 
     std::int32_t Marked() const { return m_marked; }
     std::int32_t Failed() const { return m_failed; }
-    std::int32_t Total() const { return m_total; } // that wait to be sent
+    std::int32_t Total() const { return m_total; } // that the next upload takes
 
 private:
     bool MarkPaycheck(std::uint32_t record); // returns false if the paycheck must be tried again later

@@ -77,9 +77,7 @@ bool CUploadDataInfo::AcquireToSendPayrollTransactionLocks(bool otherThanPaychec
         query.SetTrans(RowKind::LiabilityPayments);
     }
     for (const ColumnId column : {Col::Line, Col::View, Col::Transaction, Col::EffectiveDate}) query.SetSelect(column);
-    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
-    query.SetStatement(Col::ServiceId, SelectOp::NotEqual, 0);
-    SelectRecentEnough(query, firstUpload);
+    SelectForUpload(query, firstUpload);
     query.SetSorting(Col::ServiceId, DQE::Ascending);
     if (!query.DoQuery().Succeeded()) {
         Log::Error("PS_ERROR: the query for the payroll transactions to send failed\n");

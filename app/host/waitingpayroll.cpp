@@ -3,13 +3,15 @@
 #include "app/host/latepayroll.h"
 #include "app/host/paycheckquery.h"
 #include "host/journalengine/views.h"
+#include "host/ledgerentries/payitem.h"
 #include "service/behaviours.h"
-#include "service/payrollstatus.h"
 #include "service/psdates.h"
 #include "service/psidshared.h"
 #include "service/servicestates.h"
 #include "service/waitingpaychecks.h"
 #include "sync/nonddhelper.h"
+
+#include <vector>
 
 namespace host {
 namespace {
@@ -24,6 +26,24 @@ DQEWrapper CountingPaychecks() {
 
 std::int32_t CountOf(DQEWrapper& query) { return rows::Run(query) ? query.GetInt(0) : 0; }
 
+// Neither usage data nor the background upload includes direct deposits that the service has not confirmed.
+void LeaveOutNewDeposits(DQEWrapper& query) {
+    DQEWrapper lines = rows::Select(RowKind::PaycheckLines, {Col::Transaction});
+    lines.SetStatement(Col::PayItem, SelectOp::Equal, CCPayItem().FindSpecialPayItem(DirectDeposit).GetRecNum());
+    lines.SetStatement(Col::EverSent, SelectOp::NotEqual, EverSent);
+    std::vector<std::int32_t> deposits;
+    for (bool row = rows::Run(lines); row; row = lines.Next()) deposits.push_back(lines.GetInt(0));
+    query.SetStatement(Col::Transaction, SelectOp::NotIn, InList(deposits));
+}
+
+bool ChecksWait() {
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    LeaveOutNewDeposits(query);
+    query.SetExistsOnly();
+    return rows::Run(query);
+}
+
 std::int32_t PaycheckCount() {
     DQEWrapper query = CountingPaychecks();
     return CountOf(query);
@@ -32,6 +52,8 @@ std::int32_t PaycheckCount() {
 } // namespace
 
 bool CanSend() { return SubscriptionDrivenBehaviors().CanUploadPayrollData(); }
+
+bool SendsDeposits() { return AnyServiceIsInUse() || SubscriptionDrivenBehaviors().CanUploadCloudData(); }
 
 bool UploadsInBackground() {
     return NonDDHelper::GetInstance().GetNonDDEligibilityStatus() &&
@@ -43,8 +65,7 @@ bool OnlyReportsUsage() {
 }
 
 bool OnlyUsageDataWaits() {
-    return SubscriptionDrivenBehaviors().CanUploadUsageData() && PayrollStatus::GetPaychecksMarkedToSend() > 0 &&
-           !ExistPaychecksToSend();
+    return SubscriptionDrivenBehaviors().CanUploadUsageData() && ChecksWait() && !ExistPaychecksToSend();
 }
 
 bool NeedsUpdateFirst(bool newPayrollFollows) {
@@ -89,6 +110,7 @@ std::int32_t PaychecksNotUploaded() {
     query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
     query.SetStatement(Col::OnlineState, SelectOp::NotEqual, ONLINE_SENT);
     query.SetStatement(Col::Date, SelectOp::AtLeast, PSGetLastValidServiceDate());
+    LeaveOutNewDeposits(query);
     return CountOf(query);
 }
 

@@ -9,6 +9,8 @@ namespace host {
 
 // Whether the company has a service that takes its payroll.
 bool CanSend();
+// Whether that includes new direct deposits. Otherwise they wait until direct deposit is active again.
+bool SendsDeposits();
 // Whether it has no service that the Send Center could send to, and uploads in batches instead.
 bool UploadsInBackground();
 // Whether the service takes nothing from it but usage data.

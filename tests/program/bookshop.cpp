@@ -137,3 +137,25 @@ TEST_F(Bookshop, HistoryThatWaitsAtTheEnrolmentIsNoLatePayroll) {
     EXPECT_THAT(Step({"send", "bookshop"}), Not(HasSubstr("recreated")));
     EXPECT_EQ(Sql(dates, "bookshop"), before);
 }
+
+// Usage data and the background upload take no deposits.
+TEST_F(Bookshop, DepositsThatWaitForDirectDepositAreNamed) {
+    EnrolInDirectDeposit();
+    const std::string newest = "trans IN (SELECT rec FROM trans WHERE view = 20 ORDER BY date DESC, rec LIMIT 2)";
+    Sql("UPDATE line SET payItem = (SELECT rec FROM pay_item WHERE name = 'Direct Deposit'), ddAccountNumber = '401', "
+        "ddRoutingNumber = '021000021' WHERE position = 3 AND " +
+            newest,
+        "bookshop");
+    Sql("UPDATE trans SET onlineState = 1, onService = 1, payrollServiceID = 30000 + rec WHERE rec IN "
+        "(SELECT trans FROM line WHERE ddAccountNumber = '401')",
+        "bookshop");
+    const auto namesThem = HasSubstr("These direct deposits wait until direct deposit is active again");
+    EXPECT_THAT(Step({"feature", "DD", "TERMINATED", "bookshop"}), namesThem);
+    for (const char* const paystubsOnline : {"NO", "ACTIVE"}) { // they end the background upload
+        Step({"feature", "SRK2", paystubsOnline, "bookshop"});
+        std::string sent = "uploads the next batch";
+        for (std::int32_t runsLeft = 12; runsLeft > 0 && sent.find("uploads the next batch") != sent.npos; --runsLeft)
+            sent = Step({"send", "bookshop"});
+        EXPECT_THAT(sent, AllOf(namesThem, Not(HasSubstr("nothing left")), Not(HasSubstr("All is sent"))));
+    }
+}

@@ -82,7 +82,7 @@ public:
 } // namespace
 
 TEST_F(Batches, GoFromTheNewestPaycheckBackAndWaitForTheirSend) {
-    RunSql("UPDATE trans SET onlineState = 1 WHERE rec = ?", Newest(1));
+    RunSql("UPDATE trans SET onlineState = 1, payrollServiceID = 1 WHERE rec = ?", Newest(1));
     RunSql("UPDATE trans SET isVoid = 1 WHERE rec = ?", Newest(5));
     ASSERT_TRUE(MarkHistory().Succeeded());
     EXPECT_EQ(WaitingPaychecks(), Newest(0, 5));
@@ -127,6 +127,14 @@ TEST_F(Batches, EndBeforeALockedPaycheckAndPassADamagedOne) {
     MarkHistory();
     EXPECT_EQ(WaitingPaychecks(), Newest(3, 8));
     EXPECT_EQ(Tracked("FAILED_MARKING=1"), 1);
+}
+
+TEST_F(Batches, PaychecksThatHaveBecomeTooOldForASendDoNotFillABatch) {
+    const std::uint32_t lastDay = DateType32(12, 31, 2023).Raw();
+    for (const std::int64_t one : Newest(5, 10))
+        RunSql("UPDATE trans SET onlineState = 1, payrollServiceID = rec, payrollDate = ? WHERE rec = ?", lastDay, one);
+    MarkHistory();
+    EXPECT_EQ(WaitingPaychecks(), Newest(0, 10));
 }
 
 TEST_F(Batches, APaycheckWithoutAnIdIsTriedAgain) {

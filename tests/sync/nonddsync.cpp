@@ -40,7 +40,7 @@ bool SendUsageData() { return ExecuteCommand({"vxw:process_payroll_usage_data", 
 class NonDDSync : public BookshopTest {
 public:
     // The service has all payroll items and employees, and exactly the paychecks that meet the condition.
-    void ExpectAllArrived(const std::string& condition = "1") {
+    void ExpectAllArrived(const std::string& condition = "1", const Numbers& waiting = {}) {
         const host::ServiceHoldings held = service.Holdings(userId);
         EXPECT_EQ(std::ssize(held.items), Count("pay_item"));
         EXPECT_EQ(std::ssize(held.people), Count("employee"));
@@ -57,7 +57,7 @@ public:
         EXPECT_EQ(Paychecks("onlineState = 2 AND payrollEverSent = 1"), Paychecks(condition));
         EXPECT_EQ(held.Deposited(), 0);
         EXPECT_THAT(held.transactions, IsEmpty()); // nothing was withdrawn
-        EXPECT_THAT(WaitingPaychecks(), IsEmpty());
+        EXPECT_EQ(WaitingPaychecks(), waiting);
     }
 
     // Starts a process that opens the company and calls `work`.
@@ -217,16 +217,28 @@ TEST_P(NonDDSyncInBatchesOf, ARecordThatAnotherProcessHasLockedHoldsUpItsStageAn
 
 TEST_F(NonDDSync, ADirectDepositThatWasNeverSentIsNotPaid) {
     Make();
-    // One historical and one new paycheck have a deposit line in place of their last tax line.
-    const Numbers all = Paychecks();
-    const std::string deposits = "(" + std::to_string(all[3]) + ", " + std::to_string(all.back()) + ")";
-    RunSql(
-        "UPDATE line SET payItem = (SELECT rec FROM pay_item WHERE name = 'Direct Deposit'), ddAccountNumber = '401', "
-        "ddRoutingNumber = '021000021' WHERE position = 3 AND trans IN " +
-        deposits);
+    const Numbers all = Paychecks(), unsent{all[3], all.back()}; // a historical and a new one
+    PayByDeposit(unsent);
     RunUntil(HISTORICAL_PAYCHECKS_MARKED);
-    ExpectAllArrived("rec NOT IN " + deposits);
-    EXPECT_EQ(Paychecks("payrollServiceID IS NULL").size(), 2u);
+    ExpectAllArrived("payrollServiceID > 0");
+    EXPECT_EQ(Paychecks("payrollServiceID IS NULL"), unsent);
+}
+
+// They were marked when direct deposit ended. Without the PIN, the service would refuse any upload that contains them.
+TEST_F(NonDDSync, DepositsThatWaitForDirectDepositHoldUpNothingElse) {
+    Make();
+    SetBatches(50, 2);
+    const Numbers all = Paychecks(), deposits{all[3], all.back()}; // as many as a batch
+    PayByDeposit(deposits);
+    for (const std::int64_t one : deposits) {
+        RunSql("UPDATE trans SET onlineState = 1, onService = 1, payrollServiceID = ? WHERE rec = ?",
+               GetPPayrollDynPrefs()->IncLocalNextPayCheckID(), one);
+    }
+    RunUntil(HISTORICAL_PAYCHECKS_MARKED);
+    ExpectAllArrived("onlineState <> 1", deposits);
+    EXPECT_EQ(Paychecks("onlineState = 2").size(), all.size() - deposits.size());
+    service.Misbehave("gateway", 1);
+    EXPECT_TRUE(RunCommand()) << "nothing else waits, so there is no exchange";
 }
 
 TEST_F(NonDDSync, AChangeThatWaitsAtTheServiceIsKeptForTheSendCenter) {
