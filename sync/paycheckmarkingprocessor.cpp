@@ -3,6 +3,7 @@
 #include "service/behaviours.h"
 #include "sync/cloudmarkinghandler.h"
 #include "sync/nonddhelper.h"
+#include "sync/nonddstatehelper.h"
 #include "sync/usagereportingpaycheckmarkinghandler.h"
 
 #include <algorithm>
@@ -18,11 +19,19 @@ public:
     Util::Status ProcessDeletedPaycheck(IPayrollTransaction&) override { return Util::Status::GetSucceeded(); }
 };
 
-// The sync without direct deposit finds new paychecks itself, but not the edits of those that the service has.
-class SentPaycheckMarkingHandler : public IPaycheckMarkingHandler {
+// Whether the markers may have passed a stored paycheck, because it was a draft or too old at its turn.
+bool MayHaveBeenPassed(const IPayrollTransaction& paycheck) {
+    return paycheck.GetRecNum() != 0 && NonDDStateHelper::GetInstance().GetNonDDState() >= ALL_EMPLOYEES_MARKED &&
+           !IsUnacknowledgedDeposit(paycheck);
+}
+
+// The sync without direct deposit finds new paychecks itself, but returns to none for an edit.
+class StoredPaycheckMarkingHandler : public IPaycheckMarkingHandler {
 public:
     Util::Status ProcessSavedPaycheck(IPayrollTransaction& paycheck) override {
-        return IsKnownToService(paycheck) ? m_upload->ProcessSavedPaycheck(paycheck) : Util::Status::GetSucceeded();
+        return IsKnownToService(paycheck) || MayHaveBeenPassed(paycheck)
+                   ? m_upload->ProcessSavedPaycheck(paycheck)
+                   : Util::Status::GetSucceeded();
     }
     Util::Status ProcessDeletedPaycheck(IPayrollTransaction& paycheck) override {
         return m_upload->ProcessDeletedPaycheck(paycheck);
@@ -41,7 +50,7 @@ PaycheckMarkingProcessor::PaycheckMarkingProcessor() {
     }
     if (service.MustTrackPaychecksForCloudUpload()) m_handlers.push_back(CreateCloudMarkingHandler(false));
     if (m_handlers.empty() && NonDDHelper::GetInstance().GetNonDDEligibilityStatus())
-        m_handlers.push_back(std::make_unique<SentPaycheckMarkingHandler>());
+        m_handlers.push_back(std::make_unique<StoredPaycheckMarkingHandler>());
     m_handlers.push_back(std::make_unique<NullPaycheckMarkingHandler>());
 }
 

@@ -8,6 +8,7 @@
 #include "tests/fixture/service.h"
 #include "tests/sync/bookshop.h"
 
+#include <algorithm>
 #include <set>
 
 namespace {
@@ -130,4 +131,39 @@ TEST_P(SentPaychecks, ThoseWrittenBeforeARestartOfTheSyncArriveAfterIt) {
     payOnceMore();
     RunUntil(HISTORICAL_PAYCHECKS_MARKED);
     ExpectToAgreeAfterTheNextSend();
+}
+
+TEST_P(SentPaychecks, OneThatWasNotReadyAtItsTurnArrivesOnceItIsSaved) {
+    const Numbers tooOld = Paychecks("payrollEverSent = 0");
+    ASSERT_GE(tooOld.size(), 2u);
+    const auto last = static_cast<std::uint32_t>(Paychecks().back());
+    const auto payOnceMore = [last](DateType32 date, bool isDraft) {
+        auto paycheck = host::CopyPaycheck(last);
+        paycheck->SetDate(date);
+        paycheck->SetDraft(isDraft);
+        EXPECT_TRUE(host::SaveTransaction(*paycheck));
+        return paycheck;
+    };
+    const auto draft = payOnceMore({3, 25, 2025}, true);
+    payOnceMore({4, 8, 2025}, false);
+    ASSERT_TRUE(RunCommand()); // passes the draft
+
+    draft->SetDraft(false);
+    ASSERT_TRUE(host::SaveTransaction(*draft));
+    PayByDeposit({tooOld[1]});
+    for (const std::int64_t record : {tooOld[0], tooOld[1]}) {
+        std::unique_ptr<CPaycheck> paycheck;
+        ASSERT_EQ(CPaycheck::Create(static_cast<std::uint32_t>(record), nullptr, paycheck), 0);
+        paycheck->SetDate({3, 10, 2025});
+        ASSERT_TRUE(host::SaveTransaction(*paycheck));
+    }
+    ASSERT_TRUE(RunCommand());
+    const Numbers sent = Paychecks("onlineState = 2");
+    const auto isSent = [&](std::int64_t record) { return std::ranges::binary_search(sent, record); };
+    EXPECT_TRUE(isSent(draft->GetRecNum()));
+    EXPECT_TRUE(isSent(tooOld[0]));
+    EXPECT_FALSE(isSent(tooOld[1]));
+    if (GetParam() == UploadsFor::LegacyCompanies) { // usage reporting marks deposits too, but no upload takes them
+        EXPECT_THAT(WaitingPaychecks(), IsEmpty());
+    }
 }
