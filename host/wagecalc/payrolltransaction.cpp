@@ -37,10 +37,13 @@ bool PayrollTransactionProxy::WasOldEverSent() const {
 bool PayrollTransactionProxy::HasDirectDepositTarget() const {
     return IsDirectDepositPaycheck(m_transaction.GetTEditHandle());
 }
-// A paycheck that was sent without a reply keeps its mark: it must be sent as new again, since a modification pays
-// nothing.
+// A modification pays nothing. So a paycheck that the service cannot have had yet stays new, and one that was sent
+// without a reply keeps its mark.
 void PayrollTransactionProxy::SetSendAsModification(bool send) {
-    if (send && m_transaction.GetPayrollEverSent() == NeverSent) m_transaction.SetPayrollEverSent(EverSent);
+    if (!send || m_transaction.GetPayrollEverSent() != NeverSent) return;
+    const TransTag* const before = m_transaction.GetTEditHandle()->GetStoredTrans();
+    const bool isNew = !before || before->GetMaster()->Fields().isDraft;
+    if (!isNew && before->GetTarget(0)->GetOnlineState() != ONLINE_TO_SEND) m_transaction.SetPayrollEverSent(EverSent);
 }
 
 namespace {

@@ -35,7 +35,8 @@ public:
     virtual OnlineStateType GetOldOnlineState() const = 0;
     virtual bool WasOldEverSent() const = 0;
     virtual bool HasDirectDepositTarget() const = 0;
-    virtual void SetSendAsModification(bool send) = 0; // for a paycheck that the service already has
+    // For a paycheck that the service may already have. One that is new, was a draft or still waits is left as it is.
+    virtual void SetSendAsModification(bool send) = 0;
 };
 
 // Adapts a transaction object. Setters change the object and are stored when it is saved.

@@ -2,11 +2,14 @@
 #include "sync/userdirectedmarking.h"
 
 #include "app/example/services.h"
+#include "app/host/edits.h"
 #include "app/host/localservice.h"
 #include "app/host/sendcenter.h"
+#include "foundation/supportreset.h"
 #include "host/dialogkit/txlist.h"
 #include "host/hostbase/working.h"
 #include "host/ledgerentries/payitem.h"
+#include "host/postings/paycheck.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 #include "host/windows/machine.h"
@@ -158,6 +161,30 @@ TEST_F(CheckedPaychecks, OneThatTheServiceHasStillToPayIsNotUnmarked) {
     SetFeatureStatus(FeatureTFP, ESG_FS_TERMINATED);
     Unmark({0, 1});
     EXPECT_THAT(Marked(), ElementsAre(0));
+}
+
+// A modification pays nothing, and the service refuses one of a paycheck that it does not have.
+TEST_F(CheckedPaychecks, AfterASupportResetOnlyOneThatTheServiceMayHaveIsAModification) {
+    desk.AllowBoxes();
+    Mark({0});
+    SetOnlinePayrollServiceInfoReset(true);
+    Mark({0, 1});
+    EXPECT_THAT(RowsWhere("payrollEverSent = 1"), ElementsAre(1));
+
+    for (const bool wasPending : {false, true}) {
+        const auto paycheck = host::CopyPaycheck(records.back());
+        paycheck->SetDate({3, 25, 2025});
+        if (wasPending) {
+            paycheck->SetDraft(true);
+            ASSERT_TRUE(host::SaveTransaction(*paycheck));
+            paycheck->SetDraft(false);
+        }
+        for (const char* const state : {"new", "waiting"}) {
+            EXPECT_TRUE(host::SaveTransaction(*paycheck));
+            EXPECT_EQ(paycheck->GetOnlineState(), ONLINE_TO_SEND) << state;
+            EXPECT_EQ(paycheck->GetPayrollEverSent(), NeverSent) << state;
+        }
+    }
 }
 
 TEST_F(PayrollTest, ThePaystubUploadThreshold) {
