@@ -208,8 +208,12 @@ bool MarkPayrollServiceTxs(DateType32 from, CPayrollEmployee* employee, bool cle
     const WorkingDialog working(text::ScanningTransactions, GetPDynPrefs()->GetTotTargets());
     DQEWrapper query = PayrollTransactions(employee);
     if (!clearAll) query.SetStatement(Col::Date, SelectOp::AtLeast, FirstDateOfCalYear(from));
-    // Deposits from before the company had the service were paid in another way, and would be paid again.
-    if (employee && !clearAll) query.SetStatement(Col::EverSent, SelectOp::NotEqual, NeverSent);
+    // Deposits from before the company had the service were paid in another way, and would be paid again. So would
+    // those of an earlier time with a service, which have no ID.
+    if (employee && !clearAll) {
+        query.SetStatement(Col::EverSent, SelectOp::NotEqual, NeverSent);
+        query.SetStatement(Col::ServiceId, SelectOp::NotEqual, 0);
+    }
     std::vector<FoundLine> lines;
     if (!Collect(query, lines)) return false;
     for (const FoundLine& line : lines) {
@@ -253,7 +257,8 @@ bool MarkPayrollServiceTx(std::uint32_t line, TViewType view, bool renumber) {
         if (isNew) stored.SetOnService(false);
         if ((isNew || renumber) && !AssignNewID(stored)) return false;
         stored.SetOnlineState(ONLINE_TO_SEND);
-        if (renumber) stored.SetPayrollEverSent(NeverSent);
+        // The mark of a transaction without an ID is from an earlier time with a service.
+        if (isNew || renumber) stored.SetPayrollEverSent(NeverSent);
         return true;
     });
 }

@@ -126,12 +126,11 @@ bool HasSameListID(const TargType& own, const Mod& change) {
     return ReadOfxText(change.GetVXUniqueID()).View() == listId.str();
 }
 
-// Reads the transaction of the change if only another copy of this file has given it a service ID and sent it, as
-// happens with a restored backup.
+// Reads the transaction of the change if it has no service ID here. Only another copy of this file has sent it, as
+// happens with a restored backup, or it has lost its ID with an earlier end of the service.
 template <class Mod>
 bool ReadUnnumbered(const Mod& change, TargType& own) {
-    return ReadTransWithListID(ReadOfxText(change.GetVXUniqueID()), own) && own.GetPayrollServiceID() == 0 &&
-           own.GetPayrollEverSent() == NeverSent;
+    return ReadTransWithListID(ReadOfxText(change.GetVXUniqueID()), own) && own.GetPayrollServiceID() == 0;
 }
 
 // A paycheck that is removed to be replaced could not be created again.
@@ -144,16 +143,16 @@ bool HasDeposits(const TargType& own) {
 }
 
 // Whether only another copy of this file has sent the paycheck, and in another state, as happens with a restored
-// backup. A mere change would leave the pay and date as they are here.
+// backup. A mere change would leave the pay and date as they are here. The same holds for one that has lost its ID.
 bool IsOlderThanSent(const TargType& own, const OEPayCheckMod& change) {
-    if (PSGetTxKind(own.GetView()) != PSTXN_PAYCHECK || own.GetPayrollEverSent() != NeverSent ||
-        !HasSameListID(own, change) || TakesNoNewPaychecks()) {
+    if (PSGetTxKind(own.GetView()) != PSTXN_PAYCHECK || !HasSameListID(own, change) || TakesNoNewPaychecks())
         return false;
-    }
     if (own.GetPayrollServiceID() == 0) return true;
     const PayByItem sent = PayOf(change);
-    if (own.GetOnlineState() != ONLINE_TO_SEND || SourceTargIsVoid(own) || change.GetVoid() || sent.empty())
+    if (own.GetPayrollEverSent() != NeverSent || own.GetOnlineState() != ONLINE_TO_SEND || SourceTargIsVoid(own) ||
+        change.GetVoid() || sent.empty()) {
         return false;
+    }
     // The company has paid it by itself, as when it had left the service for a time.
     if (own.GetOnService() && change.ValidateTag(OE_ID_HALVPS_ONSERVICE) && !change.GetOnService()) return true;
     TransTag paycheck;
@@ -171,6 +170,18 @@ bool HasBecomeCheck(const TargType& own, const OEPayCheckMod& change) {
 // Applying such a change would mark the paycheck as sent, and its edit or void would never reach the service.
 bool WaitingEditWins(const TargType& own, const OEPayCheckMod& change) {
     return own.GetOnlineState() == ONLINE_TO_SEND && (!change.GetVoid() || SourceTargIsVoid(own));
+}
+
+// The void of a paycheck that had no service ID here is sent under the ID that it has there. The paycheck counts as
+// received, and the taxes of its void are logged, when the token is stored.
+bool MarkVoidToSend(const TargType& own, const OEPayCheckMod& change) {
+    return ChangeLine(own.GetRecNum(), own.GetView(), [&](TargType& line) {
+        line.SetPayrollServiceID(OfxTransactionID(change.GetPayCheckID()));
+        line.SetOnService(change.GetOnService());
+        line.SetOnlineState(ONLINE_TO_SEND);
+        line.SetPayrollEverSent(NeverSent);
+        return true;
+    });
 }
 
 // A change would put the amounts back into the void transaction and mark it as sent.
@@ -214,6 +225,29 @@ bool ReadElectronicPayment(const OEPayrollTxMod& change, TargType& own) {
         if (TransTag::ReadTrans(query.GetTransPtrType(0), &payment) && IsSamePayment(payment, change))
             return own.ReadFromMaster(query.GetTransPtrType(0));
     }
+    return false;
+}
+
+// Reads the withdrawal that the change is about if it has lost its service ID with an earlier end of the service. The
+// service gives its withdrawals no unique ID. A first upload may have numbered it again, like a payment by the company.
+bool ReadWithdrawalWithoutID(const OEPayrollTxMod& change, TargType& own) {
+    const bool isWithdrawal = change.GetPayrollTxType() == OELiabilityCheckTx && change.GetOnService() &&
+                              ReadOfxText(change.GetVXUniqueID()).IsEmpty();
+    if (!isWithdrawal) return false;
+    CName provider;
+    OfxNameToVXName(provider, change.GetName());
+    DQEWrapper query;
+    query.SetTrans(RowKind::LiabilityPayments);
+    query.SetSelect(Col::Transaction);
+    query.SetStatement(Col::View, SelectOp::Equal, TVIEW_LIABCHECK);
+    query.SetStatement(Col::Date, SelectOp::Equal, OfxPayrollDateTimeToVXDate(change.GetDateTx()));
+    query.SetStatement(Col::Amount, SelectOp::Equal, OfxPayrollAmountToVXBalType(change.GetAmount()).value);
+    query.SetStatement(query.SetStatement(Col::ServiceId, SelectOp::Is, "NULL"), SelectOp::Or,
+                       query.SetStatement(Col::EverSent, SelectOp::Equal, NeverSent));
+    const bool ran = query.DoQuery().Succeeded();
+    for (bool row = ran && query.First(); row; row = query.Next())
+        if (own.ReadFromMaster(query.GetTransPtrType(0)) && own.GetName().GetRecNum() == provider.GetRecNum())
+            return true;
     return false;
 }
 
@@ -589,6 +623,8 @@ bool CDownloadManager::UpdatePaycheck(const OEPayCheckMod& change, bool& recreat
         Log::Trace("PS_INFO: Skipping the paycheck with id = %u, of which the service has only the deposits.\n", id);
         return true;
     }
+    const bool isUnnumbered = line == 0 && known && PSGetTxKind(stored.GetView()) == PSTXN_PAYCHECK;
+    if (isUnnumbered && SourceTargIsVoid(stored) && !change.GetVoid()) return MarkVoidToSend(stored, change);
     const bool deleted = line == 0 && m_deletedHere.paychecks.contains(id);
     if (!deleted && !depositsOnly && known && (IsOlderThanSent(stored, change) || HasBecomeCheck(stored, change))) {
         Log::Trace("PS_INFO: Replacing the paycheck with id = %u by the one that was sent.\n", id);
@@ -629,7 +665,8 @@ bool CDownloadManager::UpdatePayrollTx(const OEPayrollTxMod& change, bool& recre
         return std::ranges::all_of(*stored, [&](std::uint32_t trans) { return MarkAsReceived(trans, change); });
     }
     TargType own;
-    if (stored->empty() && (ReadUnnumbered(change, own) || ReadElectronicPayment(change, own))) {
+    if (stored->empty() &&
+        (ReadUnnumbered(change, own) || ReadElectronicPayment(change, own) || ReadWithdrawalWithoutID(change, own))) {
         if (!TakeServiceID(own, change)) return false;
         if (own.Head().isVoid) return true;
     }

@@ -57,13 +57,13 @@ bool IsPaidByDeposit(CPayrollTransaction& transaction) {
            !(transaction.GetEditState() == CTransaction::Recorded && IsDDPaychFromCancelledPR(edit));
 }
 
-// A stored deposit that was never marked was paid in another way, unless its date is still to come. A draft has not
-// been paid yet.
+// A stored deposit without a service ID was paid in another way, unless its date is still to come, or before the
+// company cancelled its service. A draft has not been paid yet.
 bool IsPaidElsewhere(CPayrollTransaction& transaction) {
     const TransTag* const stored = StoredRecord(&transaction);
     return stored && !stored->GetMaster()->Fields().isDraft && HasDirectDepositTarget(*stored) &&
            IsPaidByDeposit(transaction) && !transaction.IsVoid() && transaction.GetPayrollServiceID() == 0 &&
-           transaction.GetPayrollEverSent() == NeverSent && transaction.GetDate() < GetSystemDate();
+           (transaction.GetPayrollEverSent() != NeverSent || transaction.GetDate() < GetSystemDate());
 }
 
 bool IsMarkingExempt(const CPayrollTransaction* transaction) {
@@ -221,6 +221,7 @@ bool CPayrollServiceHelper::GiveID(DateType32 date, bool directDeposit) {
     if (isPaycheck && transaction.IsDraft()) return true;
     const std::uint32_t id = isPaycheck ? counters.IncLocalNextPayCheckID() : counters.IncLocalNextPayrollTxID();
     transaction.SetPayrollServiceID(id);
+    transaction.SetPayrollEverSent(NeverSent); // the mark of an earlier time with a service says nothing about this ID
     return id != 0;
 }
 

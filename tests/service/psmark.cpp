@@ -218,12 +218,14 @@ TEST_F(SendMarks, MarkingIsLimitedToTheYearAndTheGivenEmployee) {
     CPayrollEmployee employee;
     EdListViewIter(GetNameListPtr(), EmployeeView, ShowInactive).First(employee);
     // Of an employee, only what the service has or may have is sent again.
-    for (const std::uint8_t mark : {NeverSent, EverSent, SentUnanswered}) {
-        RunSql("UPDATE trans SET payrollEverSent = ?", std::int64_t{mark});
+    const std::pair<std::int64_t, bool> states[] = {
+        {NeverSent, true}, {EverSent, true}, {SentUnanswered, true}, {EverSent, false}};
+    for (const auto& [mark, hasId] : states) {
+        RunSql("UPDATE trans SET payrollEverSent = ?, payrollServiceID = rec * ?", mark, std::int64_t{hasId});
         ASSERT_TRUE(MarkPayrollServiceTxs({7, 4, 2024}, &employee, false, false, ClearEverSent));
         for (const TargType& line : Transactions()) {
             const bool own = line.GetName().GetRecNum() == employee.GetRecNum();
-            EXPECT_EQ(line.GetOnlineState(), own && mark != NeverSent ? ONLINE_TO_SEND : ONLINE_NOT_TO_SEND);
+            EXPECT_EQ(line.GetOnlineState(), own && hasId && mark != NeverSent ? ONLINE_TO_SEND : ONLINE_NOT_TO_SEND);
         }
         RunSql("UPDATE trans SET onlineState = 0, payrollEverSent = 0, payrollServiceID = 0");
     }

@@ -890,6 +890,51 @@ TEST_F(SignUpUndone, BySupportKeysAlsoForgetsTheTokenOfActiveServices) {
     EXPECT_EQ(GetPPayrollDynPrefs()->GetWendraToken(), "");
 }
 
+// The service still has the year's payroll, and a withdrawal of its own.
+class SignUpAgain : public SignUpWalk, public testing::WithParamInterface<std::string> {
+public:
+    void EndServices() {
+        const std::string& how = GetParam();
+        if (how == "end") {
+            using enum host::LocalService::Status;
+            service.SetServices(UserId(), Terminated, Terminated);
+            EXPECT_TRUE(Update().updated);
+            return;
+        }
+        SuspendRestrictions();
+        desk.Answer(text::EmergencyCancelQuestion, "Yes");
+        desk.AnswerText("service of JUNIPER CAFE LLC?", "Yes");
+        EmergencyCancelPSApply(how == "cancellation" ? ClearEverSent : KeepEverSent);
+    }
+};
+
+TEST_P(SignUpAgain, LeavesTheYearOnceOnBothSides) {
+    OpenCafe();
+    ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
+    const std::string account = UserId();
+    const auto payAndSend = [&](DateType32 day) {
+        PayAgain(service.Holdings(account).paychecks.back().id, day);
+        const host::SendReport report = Send();
+        EXPECT_TRUE(report.sent) << report.message;
+    };
+    payAndSend({8, 29, 2025});
+    const std::int64_t transactions = Number("SELECT count(*) FROM trans");
+    EndServices();
+    ASSERT_TRUE(NoServiceIsInUse());
+    SetServiceKey(
+        example::cafeSubscription.key, example::cafeSubscription.subtype); // nobody can sign up without a plan
+    at[NotSentPane] = &WizardDriver::Cancel;
+    ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
+    EXPECT_EQ(UserId(), account);
+    EXPECT_TRUE(BothServicesAreActive());
+    EXPECT_EQ(Number("SELECT count(*) FROM trans"), transactions);
+    payAndSend({9, 12, 2025});
+    EXPECT_EQ(Number("SELECT count(*) FROM trans"), transactions + 2) << "the paycheck and its withdrawal";
+    EXPECT_THAT(AmountsAtService(), testing::IsSupersetOf(AmountsOfThisYear()));
+}
+
+INSTANTIATE_TEST_SUITE_P(Ways, SignUpAgain, testing::Values("cancellation", "cancellation that keeps marks", "end"));
+
 // --- the stored answers
 
 using SignUpAnswers = GarageTest;

@@ -1,0 +1,147 @@
+// Companies whose services were cancelled with the support keys, and that come back to the same account. The service
+// still has their payroll, under the IDs that the company file has cleared.
+#include "foundation/supportmodes.h"
+#include "host/commandhub/arguments.h"
+#include "resources/texts/service.h"
+#include "service/featurestatuschange.h"
+#include "service/psmark.h"
+#include "service/servicestates.h"
+#include "tests/sync/withlocalservice.h"
+#include "wizards/psapply.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using namespace withservice;
+using testing::IsEmpty;
+
+struct Cancellation {
+    Plan plan;
+    PayrollClearLevel level;
+};
+
+class Cancelled : public WithLocalService, public testing::WithParamInterface<Cancellation> {
+public:
+    Cancelled() : WithLocalService(GetParam().plan) {}
+
+    void Cancel() {
+        GetSupportModes().restrictionsSuspended = true;
+        desk.Answer(text::EmergencyCancelQuestion, "Yes");
+        desk.AnswerText("Do you really want to cancel", "Yes");
+        EmergencyCancelPSApply(GetParam().level);
+        GetSupportModes().restrictionsSuspended = false;
+        ASSERT_TRUE(NoServiceIsInUse());
+        SetDay({3, 5, 2025});
+    }
+    // The service's page knows only direct deposit. An update brings the tax service.
+    static void TakePageOf(const std::string& account) {
+        CArguments page;
+        page.PutString("PSID", account);
+        page.PutString("ServiceKey", example::bakerySubscription.key);
+        page.PutString("Subtype", "3");
+        page.PutString("FeatureStatusDD", "ACTIVE");
+        ASSERT_EQ(ProcessSignupRespArgumentsV2(page), 0);
+    }
+    void GetFirstUpdate() {
+        const host::SendReport report = Update();
+        ASSERT_TRUE(report.updated) << report.message;
+        ASSERT_EQ(TaxServiceIsActive(), plan == Plan::TaxService);
+    }
+    void Return() {
+        TakePageOf(userId);
+        GetFirstUpdate();
+    }
+    static std::uint32_t NewestDeposit() {
+        return static_cast<std::uint32_t>(Number("SELECT max(trans) FROM line JOIN trans ON trans.rec = trans WHERE "
+                                                 "ddAccountNumber <> '' AND NOT isDraft AND NOT isVoid"));
+    }
+    // The transactions of each kind and day: their number, voids and sum.
+    static Texts Books() {
+        return Rows("SELECT view || ' ' || date || ': ' || count(*) || ' ' || sum(isVoid) || ' ' || sum(amount) "
+                    "FROM line JOIN trans ON trans.rec = trans WHERE position = 0 GROUP BY view, date");
+    }
+    void PayAndSend() {
+        const std::unique_ptr<CPaycheck> paycheck = host::CopyPaycheck(NewestDeposit());
+        paycheck->SetDate({3, 25, 2025});
+        ASSERT_TRUE(host::SaveTransaction(*paycheck));
+        const std::int64_t withdrawn = Withdrawn();
+        const host::SendReport report = Send();
+        EXPECT_TRUE(report.sent) << report.message;
+        EXPECT_GT(Withdrawn(), withdrawn);
+        EXPECT_THAT(WaitingMarks(), IsEmpty());
+        if (plan == Plan::TaxService) {
+            EXPECT_EQ(AllInFile(), AllAtService());
+        }
+    }
+};
+
+TEST_P(Cancelled, TheReturnBooksNothingTwice) {
+    ASSERT_TRUE(Send().sent);
+    const Texts books = Books();
+    Cancel();
+    Return();
+    EXPECT_EQ(Books(), books);
+    PayAndSend();
+}
+
+TEST_P(Cancelled, PayrollWhoseResponseWasLostIsPaidOnce) {
+    SendInVain("cut");
+    const std::int64_t withdrawn = Withdrawn(), paychecks = Number("SELECT count(*) FROM trans WHERE view = 20");
+    Cancel();
+    Return();
+    EXPECT_TRUE(Send().sent);
+    EXPECT_EQ(Withdrawn(), withdrawn);
+    EXPECT_EQ(Number("SELECT count(*) FROM trans WHERE view = 20"), paychecks);
+    PayAndSend();
+}
+
+TEST_P(Cancelled, VoidsThatWereMadeMeanwhileStayVoid) {
+    ASSERT_TRUE(Send().sent);
+    const auto voidNewest = [] {
+        const std::unique_ptr<CPaycheck> paycheck = Read(NewestDeposit());
+        EXPECT_TRUE(host::VoidTransaction(*paycheck));
+    };
+    Cancel();
+    voidNewest();
+    TakePageOf(userId);
+    voidNewest();
+    const Texts books = Books();
+    GetFirstUpdate();
+    EXPECT_EQ(Books(), books);
+    const host::SendReport report = Send();
+    EXPECT_TRUE(report.sent) << report.message;
+    if (plan == Plan::TaxService) {
+        EXPECT_EQ(
+            std::ranges::count(service.Holdings(userId).paychecks, true, &host::ServiceHoldings::Entry::voided), 2);
+    }
+    PayAndSend();
+}
+
+TEST_P(Cancelled, AnEditOfAnEarlierDepositDoesNotPayItFromANewAccount) {
+    using enum host::LocalService::Status;
+    ASSERT_TRUE(Send().sent);
+    Cancel();
+    if (GetParam().level == ClearEverSent) SetDay({3, 14, 2025}); // then only its date shows that it was paid
+    const std::string account = "100200399";
+    service.SetServices(account, Active, plan == Plan::TaxService ? Active : No);
+    TakePageOf(account);
+    GetFirstUpdate();
+    const std::unique_ptr<CPaycheck> paycheck = Read(NewestDeposit());
+    paycheck->SetMemo("Paid");
+    ASSERT_TRUE(host::SaveTransaction(*paycheck));
+    const host::SendReport report = Send();
+    EXPECT_TRUE(report.sent) << report.message;
+    EXPECT_THAT(service.Holdings(account).transactions, IsEmpty());
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    All, Cancelled,
+    testing::Values(Cancellation{Plan::TaxService, KeepEverSent}, Cancellation{Plan::TaxService, ClearEverSent},
+                    Cancellation{Plan::DirectDeposit, KeepEverSent}, Cancellation{Plan::DirectDeposit, ClearEverSent}),
+    [](const testing::TestParamInfo<Cancellation>& info) {
+        return std::string(info.param.plan == Plan::TaxService ? "TaxService" : "DirectDeposit") +
+               (info.param.level == KeepEverSent ? "KeepingMarks" : "");
+    });
+
+} // namespace
