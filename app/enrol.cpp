@@ -99,7 +99,7 @@ void PrintNextStep(FSFeature feature, std::int32_t status, const std::string& co
                      "./run command send_payroll_balance_file earlySignup=false fileThisQtr=true initialDate="
                   << DayText(GetSystemDate()) << " " << company << "\n";
         std::cout << "The taxes of the paychecks in that upload are yours to pay, also for those that are dated after "
-                     "today.\n";
+                     "today, unless the payroll service has withdrawn them before.\n";
     }
 }
 
