@@ -99,6 +99,14 @@ bool EndsDirectDeposit(const OEPayrollUpdateRs& response, bool endsTaxService) {
     return mode == ESG_FS_INACTIVE || mode == ESG_FS_TERMINATED;
 }
 
+// Whether payroll that the company file lacks is only listed, and this update lists none. The service sends it once, so
+// it must be left to the Send Center. Companies that upload in the background have none.
+bool LeavesListToSendCenter(const COfxPayrollQueue& queue) {
+    const bool isUpdateAlone = !queue.GetSendManager() && !queue.GetPayrollDataOrUsageDataQueueItem();
+    return isUpdateAlone && !TaxServiceIsActive() &&
+           (AnyServiceIsInUse() || SubscriptionDrivenBehaviors().CanUploadCloudData());
+}
+
 // Returns whether a warning was shown.
 bool WarnOfRecovery(bool transRecreated, bool companyInfoChanged) {
     const bool deposits = COfxPayrollQueue::GetTransferType() == DirectDepositTransfer;
@@ -216,8 +224,9 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
 
     OEPayrollUpdateData* const data = response.GetPayrollUpdateData();
     const bool downloads = data && ExchangeAppliesDownloads();
-    const bool wouldHidePayroll = m_bSendTaxReady && FileLacksPayroll(response);
+    const bool wouldHidePayroll = (m_bSendTaxReady || LeavesListToSendCenter(*m_pQueue)) && FileLacksPayroll(response);
     if (reads.Failed()) return Failed(PSStatNotProcessed);
+    if (wouldHidePayroll && !m_bSendTaxReady) return PSStatSuccess; // with the old token
     if (wouldHidePayroll) {
         if (TaxServiceIsActive() && !UnmarkHistoryOfStoppedUpload()) return Failed(PSStatNotProcessed);
         WarnMsgO({HERE}, text::PayrollBeforeFirstUpload);

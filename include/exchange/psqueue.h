@@ -193,5 +193,7 @@ private:
     Progress m_progress;
 };
 
-// Creates a queue, sends only the update request, and deletes the queue.
+// Creates a queue, sends only the update request, and deletes the queue. Without the tax service, payroll that the
+// company file lacks, as after restoring a backup, is only listed in the Send Center. If there is any, this function
+// applies no data, and the next exchange of the Send Center gets it.
 PAYROLL_API bool PSSendUpdateRequestOnly(bool quiet, bool longTimeout, bool disasterRecovery);

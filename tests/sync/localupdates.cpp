@@ -1,5 +1,6 @@
 // Updates and sends against the local service: which company takes what, copies of one company file, and paychecks
 // whose response was lost.
+#include "exchange/psqueue.h"
 #include "exchange/psstat.h"
 #include "foundation/deletedlogs.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -209,6 +210,37 @@ TEST_F(WithUploadsAndDirectDeposit, APaycheckThatWasDeletedHereIsNotReportedAsUn
     EXPECT_THAT(Report(report), AllOf(Not(HasSubstr("Unrecorded")), Not(HasSubstr("Recovered"))));
     EXPECT_THAT(PaychecksAtService(), IsEmpty());
 }
+
+// --- an update without the Send Center
+
+class UpdateAlone : public WithLocalService, public testing::WithParamInterface<Plan> {
+public:
+    UpdateAlone() : WithLocalService(GetParam()) {}
+};
+
+// Only the Send Center lists payroll that a company without the tax service lacks, and the service sends it once.
+TEST_P(UpdateAlone, LeavesThePayrollThatABackupLacksToTheSendCenter) {
+    const bool isListed = plan != Plan::TaxService;
+    ASSERT_TRUE(Send().sent);
+    MakeSecondCopy();
+    const auto paycheck = host::CopyPaycheck(static_cast<std::uint32_t>(
+        Number("SELECT max(trans) FROM line JOIN trans ON trans.rec = trans WHERE view = 20 AND ddAccountNumber " +
+               std::string(plan == Plan::UploadsOnly ? "= ''" : "<> ''"))));
+    paycheck->SetDate({3, 25, 2025});
+    ASSERT_TRUE(host::SaveTransaction(*paycheck));
+    ASSERT_TRUE(Send().sent);
+    Open("second");
+    const Texts before = AllInFile();
+    const Util::TString token = GetPPayrollDynPrefs()->GetWendraToken();
+    EXPECT_TRUE(PSSendUpdateRequestOnly(false, false, false));
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetWendraToken() == token, isListed);
+    EXPECT_EQ(AllInFile() == before, isListed);
+    EXPECT_EQ(Report(Update()).find("Unrecorded paychecks") != std::string::npos, isListed);
+    EXPECT_TRUE(PSSendUpdateRequestOnly(false, false, false));
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetWendraToken().str(), to_string(service.Holdings(userId).token));
+}
+
+INSTANTIATE_TEST_SUITE_P(Plans, UpdateAlone, testing::Values(Plan::TaxService, Plan::DirectDeposit, Plan::UploadsOnly));
 
 // --- records that change on both sides
 
