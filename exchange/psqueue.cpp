@@ -34,6 +34,10 @@ namespace {
 
 PSPalvoSession* Session() { return PSPalvoSession::_pPaySession; }
 
+bool CarriesPayroll(const COfxQueueItem& item) {
+    return item.GetKind() == DataQueueItem || item.GetKind() == UsageDataQueueItem;
+}
+
 // Progress within a phase, in percent.
 constexpr std::int32_t requestChecked = 10, replyParsed = 90;
 
@@ -249,7 +253,18 @@ bool COfxPayrollQueue::SendRequest() {
     m_pending = {};
     m_developerSettingsConfirmed = false;
     m_uploadBlocked = false;
+    // Payroll follows the update, and its item collects the data only while it is pending.
+    for (const auto& item : GetItems()) {
+        if (item->GetState() == REQUEST_ACTIVE && CarriesPayroll(*item)) item->SetState(REQUEST_PENDING);
+    }
+    if (CountActiveItems() == 0 && !IsSwitchedOff()) RecordUnreportedFailure(PSStepBuildRequest, PSKindExchange);
     return COfxQueue::SendRequest() && !m_uploadBlocked;
+}
+
+bool COfxPayrollQueue::IsSwitchedOff() const {
+    return !GetItems().empty() && std::ranges::all_of(GetItems(), [](const auto& item) {
+        return item->GetState() == REQUEST_INACTIVE;
+    });
 }
 
 COfxQueue::SendResult COfxPayrollQueue::SendOneRequest(bool& compress, std::int16_t timeout) {
@@ -265,8 +280,7 @@ void COfxPayrollQueue::ActivateNextPendingRequest() {
     if (SubscriptionDrivenBehaviors().CanUploadPayrollData())
         return ActivateFirstPendingItemOfKinds({DataQueueItem, UsageDataQueueItem});
     const bool dataPending = std::ranges::any_of(GetItems(), [](const auto& item) {
-        return item->GetState() == REQUEST_PENDING &&
-               (item->GetKind() == DataQueueItem || item->GetKind() == UsageDataQueueItem);
+        return item->GetState() == REQUEST_PENDING && CarriesPayroll(*item);
     });
     if (!dataPending) return;
     m_uploadBlocked = true; // the update has just ended the service

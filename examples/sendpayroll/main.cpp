@@ -54,7 +54,6 @@ void PlaceFiles(const fs::path& files, const fs::path& folder, const std::string
 bool Send() {
     SendCenter center;
     const bool ready = center.Init(false);
-    if (ready) center.EnableRequest(COnlineSendManager::PayrollData, true);
     // A request that was answered is no longer there.
     const bool sent = ready && center.GoOnline() && !center.GetItemOfType(COnlineSendManager::PayrollData);
     center.DeleteQueue(); // unlocks the records

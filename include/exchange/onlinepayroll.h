@@ -5,12 +5,11 @@
 //     SendCenter center;
 //     if (center.Init(false)) {
 //         show(center.GetRequestSummary(data), center.GetRequestDetail(data));
-//         center.EnableRequest(data, true);
-//         center.GoOnline();
+//         center.GoOnline(); // EnableRequest(data, false) before it leaves the payroll out
 //     }
 //     center.DeleteQueue(); // always: the records of the upload stay locked until then
 //
-// Every further try starts with ClearQueue and Init.
+// Every further try starts with ClearQueue and Init. A second GoOnline without them fails.
 #include "api.h"
 #include "exchange/onlinesendmanager.h"
 #include "exchange/psstat.h"
@@ -32,6 +31,9 @@ public:
     COnlinePayroll(const COnlinePayroll& other); // a copy shares the send
     COnlinePayroll& operator=(const COnlinePayroll& other);
 
+    // The two notifications come from within GoOnline, while the queue is in use: they must not call GoOnline,
+    // ClearQueue or DeleteQueue.
+    //
     // Called when a response has arrived, with index 0, 1, 2 ... for as long as it returns true.
     virtual bool OnResponseDataChanged(ItemType /*group*/, ItemType /*detail*/, std::int16_t /*index*/) {
         return false;

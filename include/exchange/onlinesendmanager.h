@@ -7,7 +7,6 @@
 //     manager.AddItemType(COnlineSendManager::PayrollUpdate);
 //     manager.AddItemType(COnlineSendManager::PayrollData);
 //     if (!manager.Init(false, true)) return false; // nothing may be sent
-//     manager.EnableRequest(COnlineSendManager::PayrollData, true);
 //     PSStatusLog log;
 //     return manager.GoOnline(log);
 #include "foundation/transfertype.h"
@@ -60,7 +59,7 @@ public:
 
     bool AddQueueItems();
     bool AddQueueItemOfType(ItemType type);
-    void EnableRequest(ItemType type, bool enable);    // payroll data is sent only if enabled
+    void EnableRequest(ItemType type, bool enable);    // all are sent unless disabled
     COfxQueueItem* GetItemOfType(ItemType type) const; // null if it is not queued, or already processed
     std::shared_ptr<CWendraSummaryData> GetRequestSummary(ItemType type) const;
     std::shared_ptr<CWendraSummaryData> GetResponseSummary(ItemType type) const;

@@ -172,6 +172,7 @@ private:
     void OnSessionEnded();
     bool ApplyDeveloperSettings();
     bool IsEmptyForSend() const;
+    bool IsSwitchedOff() const; // every item is inactive
     COfxQueueItem* FindItem(std::initializer_list<std::int32_t> kinds) const;
 
     COnlineSendManager* m_sendManager = nullptr;

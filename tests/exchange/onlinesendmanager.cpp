@@ -19,6 +19,7 @@
 #include "host/windows/machine.h"
 #include "host/windows/results.h"
 #include "service/behaviours.h"
+#include "service/payrollstatus.h"
 #include "service/psids.h"
 #include "service/psmark.h"
 #include "tests/exchange/service.h"
@@ -317,6 +318,52 @@ struct Center final : COnlinePayroll {
     using COnlinePayroll::COnlinePayroll;
     void OnVendorResponse(const Util::TString&, const Util::TString&) override {}
 };
+
+TEST_F(SendManager, EverythingIsSentThatTheHostHasNotSwitchedOff) {
+    constexpr ItemType nothing{};
+    const struct {
+        const char* what;
+        ItemType payroll, switchedOff;
+        std::size_t posts;
+        bool good, sent;
+        PSStatErrCode code;
+    } cases[] = {
+        {"no update", PayrollData, PayrollUpdate, 0, false, false, PSStatStarted},
+        {"no payroll", PayrollData, PayrollData, 1, true, false, PSStatSuccess},
+        {"all", PayrollData, nothing, 2, true, true, PSStatSuccess},
+        {"usage data too", UsageData, nothing, 2, true, true, PSStatSuccess}, // without the direct deposits
+    };
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.what);
+        OETestHooks::Get().posts.clear();
+        RunSql("UPDATE trans SET onlineState = 1, payrollEverSent = 0 WHERE onlineState = 2");
+        const std::int32_t waiting = PayrollStatus::GetPaychecksMarkedToSend();
+        const auto manager = Make({PayrollUpdate, one.payroll});
+        ASSERT_TRUE(manager->Init(false, false));
+        manager->EnableRequest(one.switchedOff, false);
+        PSStatusLog status;
+        EXPECT_EQ(manager->GoOnline(status), one.good);
+        EXPECT_EQ(status.GetErrorCode(), one.code);
+        EXPECT_EQ(service.Posts().size(), one.posts);
+        EXPECT_EQ(PayrollStatus::GetPaychecksMarkedToSend() < waiting, one.sent);
+    }
+}
+
+TEST_F(SendManager, ASecondTryNeedsANewQueue) {
+    Center center(&handler);
+    ASSERT_TRUE(center.Init(false));
+    service.signOnStatus = "<CODE>15500<SEVERITY>2"; // a wrong PIN
+    EXPECT_FALSE(center.GoOnline());
+    service.signOnStatus = "<CODE>0<SEVERITY>0";
+    const std::size_t boxes = desk.boxes.size();
+    EXPECT_FALSE(center.GoOnline());
+    EXPECT_EQ(center.GetStatusLog().GetErrorCode(), PSStatStarted);
+    EXPECT_EQ(desk.boxes.size(), boxes + 1);
+    EXPECT_EQ(service.Posts().size(), 1u);
+    center.ClearQueue();
+    EXPECT_TRUE(center.Init(false) && center.GoOnline());
+    EXPECT_EQ(PayrollStatus::GetPaychecksMarkedToSend(), 0);
+}
 
 TEST_F(SendManager, TextsWithoutASummary) {
     Center center(&handler);
