@@ -56,7 +56,7 @@ void WritePaychecks(const std::string& company) {
     if (!day.Result()) Fail("The payroll cannot be dated " + DayText(day.Date()) + ". " + day.Result().reason);
     const DateType32 unrecorded = host::UnrecordedPeriodEnd();
     const host::NewPayroll payroll = host::WriteNextPayroll(day);
-    if (payroll.depositsNotActive) Fail(payroll.failure + " Confirm the bank account first: " + EnrolCommand(company));
+    if (payroll.depositsNotActive) Fail(payroll.failure + " Confirm the bank account: " + EnrolCommand(company));
     if (!payroll.failure.empty()) Fail(payroll.failure);
     if (!unrecorded.IsZero()) {
         std::cout << "The payroll service has " << (AnyServiceIsInUse() ? "paid" : "the payroll of")

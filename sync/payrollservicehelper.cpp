@@ -66,6 +66,18 @@ bool IsPaidElsewhere(CPayrollTransaction& transaction) {
            (transaction.GetPayrollEverSent() != NeverSent || transaction.GetDate() < GetSystemDate());
 }
 
+// Whether an edit makes a deposit that no send would pay: only an active service has new paychecks marked. A stored
+// deposit of the same date may have been paid in another way, and must stay open to edits and voids.
+bool AddsUnpaidDeposit(CPayrollTransaction& paycheck) {
+    if (!DirectDepositIsPending() || AnyServiceIsActive()) return false;
+    if (paycheck.IsDraft() || paycheck.IsVoid() || paycheck.GetPayrollServiceID() != 0 ||
+        paycheck.GetDate() < GetSystemDate() || !IsPaidByDeposit(paycheck))
+        return false;
+    const TransTag* const stored = StoredRecord(&paycheck);
+    return !stored || stored->GetMaster()->Fields().isDraft || !HasDirectDepositTarget(*stored) ||
+           stored->GetMaster()->GetDate() != paycheck.GetDate();
+}
+
 bool IsMarkingExempt(const CPayrollTransaction* transaction) {
     const auto* balance = dynamic_cast<const CBeginBal*>(transaction);
     return balance && balance->IsMarkingExempt();
@@ -257,6 +269,7 @@ std::int32_t CPayrollServiceHelper::FillInTxn(TransTag*) {
     m_pTransaction->SetPayrollServiceID(0);
     m_pTransaction->SetPayrollEverSent(NeverSent);
     m_pTransaction->SetOnService(false);
+    m_pTransaction->SetOnlineState(ONLINE_NOT_TO_SEND);
     return 0;
 }
 
@@ -276,9 +289,15 @@ void CPayrollServiceHelper::CallShowSendToHalvernDialog() try {
     ReportFailedRead(error);
 }
 
+std::int32_t CPayrollServiceHelper::PreLockValidateForDelete() {
+    const std::int32_t result = CheckDeletion();
+    m_deletionAllowed = result >= 0;
+    return result;
+}
+
 // The deletion of a payment that was posted but never acknowledged cannot be sent: its ID may be unknown to the
 // service, or soon belong to a withdrawal. The next send resolves this.
-std::int32_t CPayrollServiceHelper::PreLockValidateForDelete() try {
+std::int32_t CPayrollServiceHelper::CheckDeletion() try {
     const ReadWatch reads;
     if (MustAwaitResponse(*m_pTransaction)) return RESULT_WAS_SENT;
     const std::int32_t result = _PreLockValidateForDelete();
@@ -300,6 +319,9 @@ std::int32_t CPayrollServiceHelper::_PreLockValidateForDelete() {
 }
 
 std::int32_t CPayrollServiceHelper::FinishDeleteTransData() try {
+    if (m_deletionAllowed) { // the transaction may have been sent before it was locked
+        if (const std::int32_t result = PreLockValidateForDelete(); result < 0) return result;
+    }
     const ReadWatch reads;
     const bool sendsDeletions = EmployeeManagement::SubscriptionDrivenBehaviors().ShouldAddTransToDeletedLog();
     if (reads.Failed()) return E_FAIL;
@@ -329,6 +351,7 @@ std::uint8_t CPayrollServiceHelper::GetErrorStringForResult(std::int32_t result,
     case RESULT_ITEM_ON_SERVICE: return CopyText(text::CannotDeleteItemsOnService, text);
     case RESULT_TRANSACTION_ON_SERVICE: return CopyText(text::CannotChangeOnService, text);
     case RESULT_WAS_SENT: return CopyText(text::CannotChangeSentTransaction, text);
+    case RESULT_DEPOSIT_NOT_ACTIVE: return CopyText(text::DepositNotActive, text);
     default: return 0;
     }
 }
@@ -338,11 +361,14 @@ std::uint8_t CPayrollServiceHelper::GetErrorStringForResult(std::int32_t result,
 CPaycheckPayrollServiceHelper::CPaycheckPayrollServiceHelper(CPaycheck* paycheck) : CPayrollServiceHelper(paycheck) {}
 
 std::int32_t CPaycheckPayrollServiceHelper::PreLockValidate() try {
+    const ReadWatch reads;
+    const bool addsUnpaidDeposit = AddsUnpaidDeposit(*m_pTransaction);
+    if (reads.Failed()) return E_FAIL;
+    if (addsUnpaidDeposit) return RESULT_DEPOSIT_NOT_ACTIVE;
     if (m_pTransaction->GetEditState() != CTransaction::Recorded) return 0;
     const TargType& stored = *StoredRecord(m_pTransaction)->GetTarget(0);
     const DateType32 now = m_pTransaction->GetDate();
     std::uint8_t overridable = 0;
-    const ReadWatch reads;
     if (now != stored.GetDate() && VoidWaitsForTaxService(*StoredRecord(m_pTransaction))) return RESULT_WAS_SENT;
     const std::int32_t result =
         PSRestrictPaycheckDate(stored.GetReadUnderLock() ? now : stored.GetDate(), now, &overridable, 0, 0, 0, 0);

@@ -262,11 +262,12 @@ EditResult DeleteTransaction(CPayrollTransaction& transaction) {
     if (const std::int32_t code = helper->PreLockValidateForDelete(); code < 0) return Refuse(*helper, code);
     const WriteLockGuard lock(transaction);
     if (!lock) return InUse();
-    // It may have been sent since it was read.
-    if (const std::int32_t code = helper->PreLockValidateForDelete(); code < 0) return Refuse(*helper, code);
     RollbackOnExit edit;
     if (!edit || transaction.Delete() < 0) return Failed();
-    if (const std::int32_t code = helper->FinishDeleteTransData(); code < 0) return Failed(code);
+    if (const std::int32_t code = helper->FinishDeleteTransData(); code < 0) {
+        const bool failed = code == E_FAIL || code == RESULT_NOT_PREPARED;
+        return failed ? Failed(code) : Refuse(*helper, code);
+    }
     return StorePaystubMessage(transaction, PaycheckDeleted) ? FinishAndNotify(edit, transaction) : Failed();
 }
 
@@ -285,7 +286,6 @@ std::unique_ptr<CPaycheck> CopyPaycheck(std::uint32_t transaction, std::unique_p
     if (!head.document.empty()) head.toBePrinted = true; // a check: it gets its number when it is printed
     head.document.clear();
     head.isVoid = head.cancelledRun = false;
-    head.onlineState = ONLINE_NOT_TO_SEND;
     for (std::int32_t i = 0; i <= from.GetNumTargets(); ++i) {
         TargType& line = i == 0 ? *to.GetTarget(0) : to.AddTarget();
         line = *from.GetTarget(i);

@@ -8,6 +8,7 @@
 #include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
 #include "service/servicestates.h"
+#include "sync/payrollservicehelper.h"
 
 #include <set>
 #include <utility>
@@ -88,16 +89,13 @@ bool PayAgain(NewPayroll& payroll, std::uint32_t last, const CheckedPayDate& day
     const std::string name = employee.GetName().str();
     const bool hadDeposit = paycheck->GetNumPayLines(CPaycheck::depositLines) > 0;
     const bool byDeposit = hadDeposit || IsPaidByDeposit(employee);
-    payroll.depositsNotActive = byDeposit && DirectDepositIsPending() && !AnyServiceIsActive();
-    if (payroll.depositsNotActive) // the paycheck would not be marked to be sent
-        return Fail(payroll, "Direct deposit is not active yet, so nobody would pay the deposits.");
-
     const bool canDeposit = DirectDepositIsInUse();
     // The last paycheck is a check if direct deposit was off at that time.
     if (byDeposit && canDeposit && !hadDeposit && !AddDeposit(*paycheck))
         return Fail(payroll, "The paycheck of " + name + " could not get a direct deposit.");
     EditResult saved = SaveWithNewTaxes(*paycheck, day);
     if (saved && hadDeposit && !canDeposit) saved = PayByCheck(paycheck->GetRecNum());
+    payroll.depositsNotActive = saved.code == RESULT_DEPOSIT_NOT_ACTIVE;
     if (!saved) return Fail(payroll, "The paycheck of " + name + " could not be saved. " + saved.reason);
 
     using CheckReason = NewPaycheck::CheckReason;

@@ -104,9 +104,12 @@ bool TEditTag::Store() {
 }
 
 bool TEditTag::Remove() {
-    if (m_isToRead || !m_trans.IsStored() || !RemoveTrans(NON_EXCLUSIVE, GetRecNum())) return false;
-    Unlock();
-    return true;
+    if (m_isToRead || !m_trans.IsStored()) return false;
+    const bool held = m_locked;
+    if (held ? !Refresh() : !Lock()) return false; // afterwards the buffer shows what was deleted
+    const bool removed = RemoveTrans(NON_EXCLUSIVE, GetRecNum());
+    if (removed || !held) Unlock();
+    return removed;
 }
 
 bool TEditTag::LockInternal(LockReturnInfoType* info) {

@@ -33,6 +33,7 @@ inline constexpr HRESULT RESULT_TRANSACTION_ON_SERVICE = static_cast<HRESULT>(0x
 inline constexpr HRESULT RESULT_WAS_SENT = static_cast<HRESULT>(0x80041082u);
 inline constexpr HRESULT RESULT_AFTER_ACTIVE_DATE = static_cast<HRESULT>(0x80041089u);
 inline constexpr HRESULT RESULT_MOVED_AFTER_ACTIVE_DATE = static_cast<HRESULT>(0x8004108Bu);
+inline constexpr HRESULT RESULT_DEPOSIT_NOT_ACTIVE = static_cast<HRESULT>(0x800410C0u);
 inline constexpr HRESULT RESULT_ITEMS_UNCHECKED = static_cast<HRESULT>(0x00040F1Eu); // a success
 
 class PAYROLL_API CPayrollServiceHelper {
@@ -45,8 +46,10 @@ public:
     virtual std::int32_t ValidateOnlineState(OnlineStateType) { return 0; }
     virtual std::int32_t PreLockValidateForDelete();
     virtual std::int32_t ValidatePayrollEverSent(std::uint8_t) { return 0; }
-    virtual std::int32_t FinishDeleteTransData(); // negative if the deletion was not logged: abort the edit
-    virtual std::int32_t FillInTxn(TransTag*);    // a copy is new to the service
+    // Returns a negative code if the deletion was not logged, or if PreLockValidateForDelete allowed it and the
+    // transaction has been sent since: abort the edit.
+    virtual std::int32_t FinishDeleteTransData();
+    virtual std::int32_t FillInTxn(TransTag*); // a copy is new to the service
     virtual std::int32_t PreLockValidate() { return 0; }
     // Returns RESULT_NOT_PREPARED if no ID could be assigned or a log not written: abort the edit. Returns E_FAIL if a
     // marking handler failed: the paycheck is saved anyway.
@@ -72,6 +75,9 @@ private:
     bool Mark(DateType32 date, bool directDeposit);
     bool GiveID(DateType32 date, bool directDeposit);
     bool ShouldUnmark() const; // a paycheck that isn't paid by direct deposit
+    std::int32_t CheckDeletion();
+
+    bool m_deletionAllowed = false; // by the last PreLockValidateForDelete
 };
 
 class PAYROLL_API CPaycheckPayrollServiceHelper : public CPayrollServiceHelper {

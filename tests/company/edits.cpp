@@ -5,6 +5,7 @@
 #include "app/example/services.h"
 #include "app/host/deposits.h"
 #include "app/host/host.h"
+#include "app/host/latepayroll.h"
 #include "foundation/deletedlogs.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/query.h"
@@ -27,6 +28,9 @@
 #include "sync/employeenotification.h"
 #include "sync/payrollservicehelper.h"
 #include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
+
+#include <gmock/gmock.h>
 
 #include <algorithm>
 #include <functional>
@@ -243,10 +247,25 @@ TEST_F(Edits, OnlyUnsentPaychecksCanBeDeleted) {
     // The paycheck is sent while its window is open.
     const std::unique_ptr<CPaycheck> paycheck = Open(Find(ONLINE_TO_SEND));
     MarkAllAsSent();
+    const std::string before = WholeFile();
     const EditResult refused = host::DeleteTransaction(*paycheck);
+    EXPECT_EQ(Difference(WholeFile(), before), "");
+    EXPECT_TRUE(HeldLocks().empty());
     EXPECT_EQ(refused.outcome, EditOutcome::Refused);
     EXPECT_EQ(refused.code, RESULT_ITEM_ON_SERVICE);
     EXPECT_EQ(refused.reason, "You cannot delete this transaction. It has items that the payroll service uses.");
+}
+
+TEST_F(Edits, ALateDepositIsNotRecreatedBeforeDirectDepositIsActive) {
+    SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
+    SetFeatureStatus(FeatureDD, ESG_FS_APPLIED_FOR);
+    StopClockAt({3, 25, 2026});
+    const std::string before = WholeFile();
+    const EditResult renewed = host::RenewPayrolls(host::LateNeverSent()).result;
+    EXPECT_EQ(renewed.code, RESULT_DEPOSIT_NOT_ACTIVE);
+    EXPECT_THAT(renewed.reason, testing::HasSubstr("Finish the sign-up for direct deposit first"));
+    EXPECT_EQ(Difference(WholeFile(), before), "");
+    EXPECT_TRUE(HeldLocks().empty());
 }
 
 TEST_F(Edits, AStoredPaycheckAnnouncesItsEmployee) {

@@ -14,12 +14,15 @@
 #include "host/small/eventbeacon.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
+#include "host/storehost/transactionguards.h"
 #include "rules/restrictiongate.h"
 #include "service/derozurirav.h"
 #include "service/psidqueries.h"
 #include "sync/markingrules.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
+
+#include <gmock/gmock.h>
 
 #include <algorithm>
 
@@ -292,6 +295,83 @@ TEST_F(Hooks, AnUnansweredPaycheckKeepsItsIDAndCannotBeDeleted) {
     // If support deletes it anyway, the deletion is not logged: the service may have another paycheck with that ID.
     EXPECT_EQ(helper.FinishDeleteTransData(), 0);
     EXPECT_EQ(CWendraDeletedItemsLog().FirstPaycheck(), 0u);
+}
+
+TEST_F(Hooks, ADepositIsRefusedWhileItWouldNeverBePaid) {
+    const std::uint32_t deposit = First(TVIEW_PAYCHECK, byDeposit), check = First(TVIEW_PAYCHECK, byCheck);
+    const DateType32 today = GetSystemDate(), yesterday = DateAdd(today, -1);
+    RunSql("UPDATE trans SET date = ? WHERE rec = ?", today.Raw(), deposit);
+    const auto copy = [](std::uint32_t record, DateType32 date) {
+        auto paycheck = host::CopyPaycheck(record);
+        paycheck->SetDate(date);
+        return paycheck;
+    };
+    const auto move = [&](DateType32 date) {
+        auto paycheck = Open<CPaycheck>(deposit);
+        paycheck->SetDate(date);
+        return paycheck;
+    };
+    const auto draft = [&] {
+        auto paycheck = copy(deposit, today);
+        paycheck->SetDraft(true);
+        return paycheck;
+    };
+    const struct {
+        const char* what;
+        std::int32_t deposits, taxes; // the services' states
+        std::unique_ptr<CPaycheck> paycheck;
+        bool refused;
+    } cases[] = {
+        {"a new one", ESG_FS_APPLIED_FOR, ESG_FS_INACTIVE, copy(deposit, today), true},
+        {"a new date", ESG_FS_APPLIED_FOR, ESG_FS_INACTIVE, move(DateAdd(today, 1)), true},
+        {"a stored one, edited or voided", ESG_FS_APPLIED_FOR, ESG_FS_INACTIVE, move(today), false},
+        {"one that was paid elsewhere", ESG_FS_APPLIED_FOR, ESG_FS_INACTIVE, copy(deposit, yesterday), false},
+        {"a draft", ESG_FS_APPLIED_FOR, ESG_FS_INACTIVE, draft(), false},
+        {"a check", ESG_FS_APPLIED_FOR, ESG_FS_INACTIVE, copy(check, today), false},
+        {"with a verified bank account", ESG_FS_VERIFIED, ESG_FS_INACTIVE, copy(deposit, today), false},
+        {"with the tax service", ESG_FS_APPLIED_FOR, ESG_FS_ACTIVE, copy(deposit, today), false},
+        {"without an application", ESG_FS_INACTIVE, ESG_FS_INACTIVE, copy(deposit, today), false},
+    };
+    char text[256] = "";
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.what);
+        SetFeatureStatus(FeatureDD, one.deposits);
+        SetFeatureStatus(FeatureTFP, one.taxes);
+        CPaycheckPayrollServiceHelper helper(one.paycheck.get());
+        const std::int32_t result = helper.PreLockValidate();
+        EXPECT_EQ(result == RESULT_DEPOSIT_NOT_ACTIVE, one.refused);
+        EXPECT_EQ(helper.GetErrorStringForResult(result, text), one.refused);
+    }
+    EXPECT_THAT(text, testing::HasSubstr("not active yet"));
+}
+
+TEST_F(Hooks, ACheckMadeFromACopiedDepositDoesNotWaitToBeSent) {
+    DepositOnly();
+    const std::uint32_t record = First(TVIEW_PAYCHECK, byDeposit);
+    RunSql("UPDATE trans SET payrollServiceID = 9, onlineState = 1 WHERE rec = ?", record);
+    const auto copy = host::CopyPaycheck(record);
+    copy->RemovePayLines(CPaycheck::depositLines);
+    EXPECT_EQ(Hook(*copy), 0);
+    EXPECT_EQ(copy->GetOnlineState(), ONLINE_NOT_TO_SEND);
+}
+
+// The host need not lock the paycheck itself: its deletion does.
+TEST_F(Hooks, APaycheckThatWasSentWhileItWasOpenIsNotDeleted) {
+    DepositOnly();
+    for (const std::int64_t sent : {EverSent, SentUnanswered}) {
+        for (const bool locks : {true, false}) {
+            const std::uint32_t record = First(TVIEW_PAYCHECK, byDeposit);
+            RunSql("UPDATE trans SET payrollServiceID = 9, onlineState = 1, payrollEverSent = 0 WHERE rec = ?", record);
+            const auto paycheck = Open<CPaycheck>(record);
+            CPaycheckPayrollServiceHelper helper(paycheck.get());
+            EXPECT_EQ(helper.PreLockValidateForDelete(), 0);
+            RunSql("UPDATE trans SET payrollEverSent = ?, modTime = modTime + 1 WHERE rec = ?", sent, record);
+            const RollbackOnExit edit;
+            EXPECT_TRUE(!locks || paycheck->AcquireWriteLock());
+            EXPECT_EQ(paycheck->Delete(), 0);
+            EXPECT_EQ(helper.FinishDeleteTransData(), sent == EverSent ? RESULT_ITEM_ON_SERVICE : RESULT_WAS_SENT);
+        }
+    }
 }
 
 TEST_F(Hooks, DeletingASentTransactionIsRestrictedAndLogged) {
