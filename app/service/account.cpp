@@ -426,6 +426,8 @@ OEPayrollDateTime Account::TaxServiceStart() {
     return OEPayrollDateTime(*day);
 }
 
+bool Account::HasLeft() { return Lacks(taxServiceMode) && Lacks(directDepositMode) && !TaxServiceStart().IsEmpty(); }
+
 void Account::StartAnew() {
     Query::Run(*this,
                "DELETE FROM withdrawal WHERE (SELECT changed FROM record WHERE kind = ? AND id = withdrawal.id) <= ?",

@@ -89,11 +89,6 @@ std::string UserIdToEnrol(const std::string& folder, std::string_view employerId
     return Account::NewUserId(folder);
 }
 
-// Whether the company has ended the tax service, which clears the IDs in its file, and has no direct deposit either.
-bool HasLeft(Account& account) {
-    return account.Lacks(taxServiceMode) && account.Lacks(directDepositMode) && !account.TaxServiceStart().IsEmpty();
-}
-
 // A repeated enrolment leaves an active service active.
 void ApplyFor(Account& account, std::string_view service) {
     if (account.GetMode(service).mode != OEModeActive) account.SetMode(service, OEModeApplied);
@@ -207,7 +202,7 @@ private:
             return result;
         }
         Account::RollbackOnExit change(*m_account);
-        if (HasLeft(*m_account)) m_account->StartAnew();
+        if (m_account->HasLeft()) m_account->StartAnew();
         m_account->SetDetail(enrolledEmployerId, std::string(EmployerIdOf(asked)));
         if (OECompanyInfo* const info = wish->GetCompanyInfo())
             m_account->Hold({.kind = Kind::Company, .text = WriteRecord(*info, Kind::Company)});

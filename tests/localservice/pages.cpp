@@ -99,4 +99,21 @@ TEST_F(Pages, LeaveNoApplicationForDirectDepositUnconfirmed) {
     }
 }
 
+// After an emergency cancellation the company does not know its user ID, and has cleared the IDs of its records.
+TEST_F(Pages, BeginTheAccountAnewOfACompanyThatHasLeft) {
+    Confirm("ACTDD", applicant);
+    const std::string account = m_service.Companies().at(0);
+    const auto employeesInUpdate = [&] {
+        const Reply reply = Company(m_service, account).Update();
+        const OEPayrollUpdateData* const data = reply.Update().GetPayrollUpdateData();
+        return data ? data->GetNumEmployeeMod() : 0;
+    };
+    m_service.SetServices(account, Status::Active, Status::Active, "20250301");
+    host::Staff(m_service, account).AddEmployee("Ann", "Lee");
+    EXPECT_EQ(employeesInUpdate(), 1u);
+    m_service.SetServices(account, Status::Terminated, Status::Terminated);
+    EXPECT_THAT(Confirm("ACTDD", applicant), HasSubstr("PSID=" + account));
+    EXPECT_EQ(employeesInUpdate(), 0u);
+}
+
 } // namespace
