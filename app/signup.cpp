@@ -2,6 +2,7 @@
 
 #include "app/connection.h"
 #include "app/enrol.h"
+#include "app/host/deposits.h"
 #include "app/host/host.h"
 #include "app/sendreport.h"
 #include "app/state.h"
@@ -66,10 +67,20 @@ bool MustSignUpFirst() {
     return TaxServiceIsPending() && DirectDepositIsPending() && IsFeatureIncluded(FeatureTFP) && !mustSend();
 }
 
+bool DepositsWaitForSignUp(const std::string& company) {
+    if (!MustSignUpFirst()) return false;
+    const host::WaitingDeposits waiting = host::ReadWaitingDeposits();
+    if (waiting.toPay.empty() && waiting.toStop.empty()) return false;
+    std::cout << "The sign-up for the tax service pays and stops no deposits. Make direct deposit active before it: "
+              << EnrolCommand(company) << "\n";
+    return true;
+}
+
 bool WaitsForSignUp(const std::string& company) {
-    const bool waits = MustSignUpFirst();
-    if (waits) std::cout << "No payroll can be sent before the sign-up is complete: ./run sign-up " << company << "\n";
-    return waits;
+    if (!MustSignUpFirst()) return false;
+    if (!DepositsWaitForSignUp(company))
+        std::cout << "No payroll can be sent before the sign-up is complete: ./run sign-up " << company << "\n";
+    return true;
 }
 
 int SignUpForTaxService(const Arguments& arguments) {

@@ -206,10 +206,6 @@ int ChangeFeature(const Arguments& arguments) {
     std::cout << code << " is now " << GetFeatureStatusText(now).str() << ".\n";
     if (hasLeft) PrintServiceLeft(waiting);
     else if (sentDeposits && !sendsDeposits()) PrintWaitingDeposits(waiting);
-    if (MustSignUpFirst() && !(waiting.toPay.empty() && waiting.toStop.empty())) {
-        std::cout
-            << "The sign-up for the tax service pays and stops no deposits. Make direct deposit active before it: "
-            << EnrolCommand(company) << "\n";
-    }
+    DepositsWaitForSignUp(company);
     return 0;
 }

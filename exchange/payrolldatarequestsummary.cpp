@@ -32,6 +32,7 @@ struct CPayrollDataRequestSummary::MarkedTx {
     TViewType view;
     std::uint32_t serviceID;
     std::uint8_t everSent;
+    bool onService;
     DateType32 paycheckDate;
     DateType32 date;
 };
@@ -85,7 +86,7 @@ bool IsPositive(BalType amount) { return amount.HasValue() && amount.value > 0; 
 void AddTo(BalType& total, BalType amount) { total = BalAdd(total, amount); }
 
 // The result columns of MarkedTransactions, in the order in which it selects them.
-enum TxColumn : std::int32_t { txRecord, txView, txServiceID, txEverSent, txDate, txEffectiveDate };
+enum TxColumn : std::int32_t { txRecord, txView, txServiceID, txEverSent, txOnService, txDate, txEffectiveDate };
 
 // The paychecks, adjustments and liability payments that are marked to be sent, ordered by service ID.
 DQEWrapper MarkedTransactions() {
@@ -93,7 +94,7 @@ DQEWrapper MarkedTransactions() {
     for (const std::int32_t kind : {RowKind::Adjustments, RowKind::Paychecks, RowKind::LiabilityPayments})
         query.SetTrans(kind);
     for (const ColumnId column :
-         {Col::Transaction, Col::View, Col::ServiceId, Col::EverSent, Col::Date, Col::EffectiveDate})
+         {Col::Transaction, Col::View, Col::ServiceId, Col::EverSent, Col::OnService, Col::Date, Col::EffectiveDate})
         query.SetSelect(column);
     SelectForUpload(query);
     query.SetSorting(Col::ServiceId, DQE::Ascending);
@@ -171,8 +172,8 @@ void CPayrollDataRequestSummary::CollectMarkedTransactions() {
         std::vector<MarkedTx> batch;
         for (; row && batch.size() < batchSize; row = query.Next()) {
             batch.push_back({query.GetTransPtrType(txRecord), query.GetInt(txView), query.GetUnsignedLong(txServiceID),
-                             static_cast<std::uint8_t>(query.GetInt(txEverSent)), query.GetDateType(txDate),
-                             query.GetDateType(txEffectiveDate)});
+                             static_cast<std::uint8_t>(query.GetInt(txEverSent)), query.GetInt(txOnService) != 0,
+                             query.GetDateType(txDate), query.GetDateType(txEffectiveDate)});
         }
         records.ReadAmounts(batch);
         for (const MarkedTx& tx : batch) {
@@ -205,8 +206,12 @@ bool CPayrollDataRequestSummary::AddPaycheck(const MarkedTx& tx, Records& record
     if (m_directDepositTransfer && std::ranges::none_of(paycheck->lines, isDeposit) &&
         EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadUsageData())
         return true;
-    if (!WendraEverAcked(tx.view, tx.serviceID, tx.everSent)) AddNewPaycheck(*paycheck, tx.paycheckDate, records);
-    else ++(paycheck->isVoid ? m_counts.voidedPaychecks : m_counts.modifiedPaychecks);
+    // After a first upload without a reply the year's paychecks wait. They were paid before, so no date is too late.
+    const bool servicePays = m_directDepositTransfer || COfxPayrollQueue::GetTransferType() == OstrelTransfer;
+    const bool isHistory = servicePays && !tx.onService && tx.everSent == SentUnanswered;
+    if (isHistory || WendraEverAcked(tx.view, tx.serviceID, tx.everSent))
+        ++(paycheck->isVoid ? m_counts.voidedPaychecks : m_counts.modifiedPaychecks);
+    else AddNewPaycheck(*paycheck, tx.paycheckDate, records);
     return true;
 }
 

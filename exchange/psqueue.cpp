@@ -262,9 +262,8 @@ bool COfxPayrollQueue::SendRequest() {
 }
 
 bool COfxPayrollQueue::IsSwitchedOff() const {
-    return !GetItems().empty() && std::ranges::all_of(GetItems(), [](const auto& item) {
-        return item->GetState() == REQUEST_INACTIVE;
-    });
+    return !GetItems().empty() &&
+           std::ranges::all_of(GetItems(), [](const auto& item) { return item->GetState() == REQUEST_INACTIVE; });
 }
 
 COfxQueue::SendResult COfxPayrollQueue::SendOneRequest(bool& compress, std::int16_t timeout) {
@@ -279,9 +278,8 @@ COfxQueue::SendResult COfxPayrollQueue::SendOneRequest(bool& compress, std::int1
 void COfxPayrollQueue::ActivateNextPendingRequest() {
     if (SubscriptionDrivenBehaviors().CanUploadPayrollData())
         return ActivateFirstPendingItemOfKinds({DataQueueItem, UsageDataQueueItem});
-    const bool dataPending = std::ranges::any_of(GetItems(), [](const auto& item) {
-        return item->GetState() == REQUEST_PENDING && CarriesPayroll(*item);
-    });
+    const bool dataPending = std::ranges::any_of(
+        GetItems(), [](const auto& item) { return item->GetState() == REQUEST_PENDING && CarriesPayroll(*item); });
     if (!dataPending) return;
     m_uploadBlocked = true; // the update has just ended the service
     Session()->SetStatus(PSStepBuildRequest, PSKindExchange, PSStatNotPrepared);

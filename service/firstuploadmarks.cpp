@@ -2,7 +2,6 @@
 
 #include "foundation/recordchange.h"
 #include "host/companysettings/dynamicprefs.h"
-#include "host/companysettings/prefs.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/targtype.h"
 #include "host/ledgerentries/payitem.h"
@@ -11,6 +10,7 @@
 #include "host/storehost/transactionguards.h"
 #include "service/behaviours.h"
 #include "service/ddsendhelper.h"
+#include "service/psdates.h"
 #include "service/psidqueries.h"
 #include "service/psmark.h"
 #include "service/servicestates.h"
@@ -31,23 +31,16 @@ bool OldestPaycheckOfYearWaits() {
     return !query.DoQuery().Succeeded() || (query.First() && query.GetInt(0) == ONLINE_TO_SEND);
 }
 
-// A first upload asks for full modifications, and only an accepted upload clears that flag. The application may have
-// been withdrawn since. In a host's company file, any other upload can have set the flag too.
-bool MarksMayBeOfFirstUpload(bool hasTaxService) {
-    if (!GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods()) return false;
-    const bool uploadsData = EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();
-    return !uploadsData || (hasTaxService && OldestPaycheckOfYearWaits());
-}
+bool FirstUploadHasFailed() { return !TaxServiceIsActive() && MarksMayBeOfFirstUpload(); }
 
-bool FirstUploadHasFailed() { return !TaxServiceIsActive() && MarksMayBeOfFirstUpload(TaxServiceIsPending()); }
-
-enum Column : std::int32_t { Line, View, ServiceId, EverSentMark, OnService, Date };
+enum Column : std::int32_t { Line, View, ServiceId, EverSentMark, OnService, IsVoid, Date };
 
 DQEWrapper WaitingTransactions() {
     DQEWrapper query;
     for (const std::int32_t kind : {RowKind::Adjustments, RowKind::LiabilityPayments, RowKind::Paychecks})
         query.SetTrans(kind);
-    for (const ColumnId column : {Col::Line, Col::View, Col::ServiceId, Col::EverSent, Col::OnService, Col::Date})
+    for (const ColumnId column :
+         {Col::Line, Col::View, Col::ServiceId, Col::EverSent, Col::OnService, Col::IsVoid, Col::Date})
         query.SetSelect(column);
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     return query;
@@ -65,10 +58,18 @@ bool AnyOfHistoryIs(std::int32_t everSentMark) {
     return query.DoQuery().Succeeded() && query.ResultExists();
 }
 
-// The paychecks that the service is to pay are the only ones that an ordinary send carries.
-bool IsToBePaid(const DQEWrapper& row) {
+bool IsOfService(const DQEWrapper& row) {
     return row.GetInt(OnService) != 0 && PSGetTxKind(row.GetInt(View)) == PSTXN_PAYCHECK;
 }
+
+// Whether the service has paid the paycheck. If it were sent again after the start of the tax service, that would
+// withdraw its taxes, which are the company's.
+bool IsPaid(const DQEWrapper& row) {
+    return IsOfService(row) && row.GetInt(EverSentMark) == EverSent && row.GetInt(IsVoid) == 0;
+}
+
+// The paychecks that the service is to pay, or to pay no longer, are the only ones that an ordinary send carries.
+bool IsToBePaid(const DQEWrapper& row) { return IsOfService(row) && !IsPaid(row); }
 
 // Only paychecks have a mark of their own for a post without a reply.
 bool IsUnknownToService(const DQEWrapper& row, bool afterUpdate) {
@@ -76,8 +77,8 @@ bool IsUnknownToService(const DQEWrapper& row, bool afterUpdate) {
     return afterUpdate && !WendraIDEverAcked(row.GetInt(View), row.GetUnsignedLong(ServiceId));
 }
 
-// Withdrawals, which the service has made itself, and tax payments from an earlier time with the tax service. Without
-// it, no send would clear their marks.
+// The paychecks that it has paid, the withdrawals that it has made itself, and tax payments from an earlier time with
+// the tax service. Without that service, no send would clear their marks.
 bool IsHeldByService(const DQEWrapper& row, bool afterUpdate) {
     if (row.GetInt(OnService) != 0) return true;
     return afterUpdate && PSGetTxKind(row.GetInt(View)) != PSTXN_PAYCHECK && !IsUnknownToService(row, afterUpdate);
@@ -90,29 +91,56 @@ bool MarkAsSent(std::uint32_t line, TViewType view) {
     });
 }
 
-bool UnmarkHistory(bool afterUpdate) {
+enum class NewMark : std::uint8_t { Unchanged, Sent, None };
+
+// Gives each transaction that waits the mark that `choose` returns for its row.
+template <class Choose>
+bool ChangeMarks(Choose choose) {
     const ReadWatch reads;
     RollbackOnExit transaction;
     DQEWrapper query = WaitingTransactions();
     if (!transaction || !query.DoQuery().Succeeded()) return false;
-    struct Found {
+    struct Change {
         std::uint32_t line;
         TViewType view;
-        bool isHeld;
+        NewMark mark;
     };
-    std::vector<Found> history; // no query may run over data that is being changed
+    std::vector<Change> changes; // no query may run over data that is being changed
     for (bool row = query.First(); row; row = query.Next()) {
-        const bool isHeld = IsHeldByService(query, afterUpdate);
-        if (!IsToBePaid(query) && (isHeld || IsUnknownToService(query, afterUpdate)))
-            history.push_back({query.GetUnsignedLong(Line), query.GetInt(View), isHeld});
+        const NewMark mark = choose(query);
+        if (mark != NewMark::Unchanged) changes.push_back({query.GetUnsignedLong(Line), query.GetInt(View), mark});
     }
-    for (const auto& [line, view, isHeld] : history) {
-        if (!(isHeld ? MarkAsSent(line, view) : ClearPayrollServiceTx(line, view, ClearEverSent))) return false;
+    for (const auto& [line, view, mark] : changes) {
+        if (!(mark == NewMark::Sent ? MarkAsSent(line, view) : ClearPayrollServiceTx(line, view, ClearEverSent)))
+            return false;
     }
     return !reads.Failed() && transaction.Commit();
 }
 
+bool UnmarkHistory(bool afterUpdate) {
+    return ChangeMarks([afterUpdate](const DQEWrapper& row) {
+        if (IsToBePaid(row)) return NewMark::Unchanged;
+        if (IsHeldByService(row, afterUpdate)) return NewMark::Sent;
+        return IsUnknownToService(row, afterUpdate) ? NewMark::None : NewMark::Unchanged;
+    });
+}
+
+// Whether the service may have a failed first upload, whose response was then lost. An upload without paychecks, as in
+// January, leaves none that could show whether it has arrived.
+bool FirstUploadMayHaveArrived() {
+    return GetPPayrollDynPrefs()->GetErrorRecoveryState() != 0 &&
+           (AnyOfHistoryIs(SentUnanswered) || !AnyOfHistoryIs(NeverSent));
+}
+
 } // namespace
+
+// A first upload asks for full modifications, and only an accepted upload clears that flag. The application may have
+// been withdrawn since. In a host's company file, any other upload can have set the flag too.
+bool MarksMayBeOfFirstUpload() {
+    if (!GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods()) return false;
+    const bool uploadsData = EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();
+    return !uploadsData || (TaxServiceIsInUse() && OldestPaycheckOfYearWaits());
+}
 
 bool UnmarkHistoryOfFailedUpload(bool afterUpdate) {
     const ReadWatch reads;
@@ -121,10 +149,20 @@ bool UnmarkHistoryOfFailedUpload(bool afterUpdate) {
 
 bool UnmarkHistoryOfStoppedUpload() { return UnmarkHistory(/*afterUpdate=*/true); }
 
+bool UnmarkHistoryOfRefusedUpload() {
+    const ReadWatch reads;
+    const bool waits = TaxServiceIsActive() && !AnyOfHistoryIs(EverSent);
+    return waits && !reads.Failed() ? UnmarkHistory(/*afterUpdate=*/true) : !reads.Failed();
+}
+
 bool UnmarkHistoryOfLostUpload() {
     const ReadWatch reads;
-    const bool waits = TaxServiceIsActive() && MarksMayBeOfFirstUpload(/*hasTaxService=*/true);
+    const bool waits = TaxServiceIsActive() && MarksMayBeOfFirstUpload();
     return waits ? UnmarkHistory(/*afterUpdate=*/true) : !reads.Failed();
+}
+
+bool UnmarkPaidPaychecks() {
+    return ChangeMarks([](const DQEWrapper& row) { return IsPaid(row) ? NewMark::Sent : NewMark::Unchanged; });
 }
 
 bool UnmarkUnusedPayrollItems() {
@@ -176,19 +214,11 @@ bool HandChecksToTaxService(DateType32 start) {
            (!lacksTaxes || GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1)) && transaction.Commit();
 }
 
-// An upload without paychecks, as in January, leaves none that could show whether it has arrived.
-bool FirstUploadMayHaveArrived() {
-    return FirstUploadHasFailed() && GetPPayrollDynPrefs()->GetErrorRecoveryState() != 0 &&
-           (AnyOfHistoryIs(SentUnanswered) || !AnyOfHistoryIs(NeverSent));
-}
-
 bool SettleFailedUploadBeforeActivation() {
     const ReadWatch reads;
     if (!FirstUploadHasFailed()) return !reads.Failed();
     if (!FirstUploadMayHaveArrived()) return UnmarkHistory(/*afterUpdate=*/true) && !reads.Failed();
-    const PrefsTag& company = *GetPreferences();
-    const DateType32 today = GetSystemDate();
-    const bool startsLater = company.GetBIsEarlySignUp() && today < company.GetDtSuggstActDate();
     RollbackOnExit transaction;
-    return transaction && MarkPayrollServiceItems(today, false, startsLater) && !reads.Failed() && transaction.Commit();
+    return transaction && MarkPayrollServiceItems(GetSystemDate(), false, TaxServiceIsWantedNextYear()) &&
+           UnmarkPaidPaychecks() && !reads.Failed() && transaction.Commit();
 }

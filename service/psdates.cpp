@@ -1,6 +1,7 @@
 #include "service/psdates.h"
 
 #include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
 #include "host/corekit/format.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/clocktime.h"
@@ -142,6 +143,11 @@ bool DateSubjectToTaxService(const DateType32& date) {
 
 bool PSIsInOnServiceQtr(DateType32 date) {
     return TaxServiceIsActive() && DateToQuarter(date) >= DateToQuarter(GetOnTaxServiceDate());
+}
+
+bool TaxServiceIsWantedNextYear() {
+    const PrefsTag& company = *GetPreferences();
+    return company.GetBIsEarlySignUp() && GetSystemDate() < company.GetDtSuggstActDate();
 }
 
 DateType32 PSGetTargDate(TargType* line) {

@@ -2,7 +2,6 @@
 
 #include "exchange/performancemonitor.h"
 #include "exchange/psqueue.h"
-#include "host/companysettings/prefs.h"
 #include "host/corekit/check.h"
 #include "host/corekit/log.h"
 #include "host/journalengine/targtype.h"
@@ -32,9 +31,7 @@ constexpr std::size_t paychecksPerSnapshot = 32;
 // The tax service starts at a later date and does not need earlier payroll. A first upload may be repeated after its
 // activation. Direct deposits are paid meanwhile.
 bool IsBeforeItsService(bool isFirstUpload) {
-    const PrefsTag& company = *PrefGetPrefHandle();
-    return company.GetBIsEarlySignUp() && GetSystemDate() < company.GetDtSuggstActDate() &&
-           (isFirstUpload || (TaxServiceIsPending() && !DirectDepositIsActive()));
+    return TaxServiceIsWantedNextYear() && (isFirstUpload || (TaxServiceIsPending() && !DirectDepositIsActive()));
 }
 
 std::unique_ptr<OEDirectDeposit> DepositToOfx(const PaidEmployee& employee, const CCalcPayItem& line) {

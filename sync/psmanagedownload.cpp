@@ -259,8 +259,8 @@ PSStatErrCode CPayrollServiceManager::TakeStartOfTaxService(const OEPayrollUpdat
     const ReadWatch reads;
     RollbackOnExit transaction; // without the status, the next update would misjudge what is settled here
     if (!transaction || !ResetPaychecksNotReceived(response)) return Failed(PSStatNotProcessed);
-    // The paychecks of a first upload are history: the service pays none of their taxes.
-    const bool handsOver = !FirstUploadMayHaveArrived();
+    // The service pays no taxes of the paychecks in a first upload, whether that has arrived or not.
+    const bool handsOver = !MarksMayBeOfFirstUpload();
     if (!SettleFailedUploadBeforeActivation()) return Failed(PSStatNotProcessed);
     // The service may have the payroll items only from uploads without a PIN, as in BeginTaxService.
     const bool areNumbered = GetPPayrollDynPrefs()->GetLocalNextPayrollItemID() > INITIAL_ID_VALUE;

@@ -54,9 +54,10 @@ std::optional<std::uint16_t> ReportedTaxStatus(const OEPayrollUpdateRs& response
 bool IsRealToken(const OEString& token) { return !token.IsEmpty() && !IsOfxMarker(token) && token != "-1"; }
 
 // The end of the tax service leaves a record without a service. A status stored there would turn on a service that has
-// no level, and no later update could be applied. Enrolling or a recovery brings the service back.
+// no level, and no later update could be applied. Enrolling or a recovery brings the service back. A sign-up works
+// without a level, and leaves both services applied for.
 bool TakesStatuses(const CPayrollServiceManager& manager) {
-    return manager.m_bDisasterRecovery || WhatClassicService() >= 0;
+    return manager.m_bDisasterRecovery || WhatClassicService() >= 0 || AnyServiceIsInUse();
 }
 
 // Returns false on failure. The service may report a status only once, so it must not be lost to a failed read.

@@ -19,6 +19,7 @@
 #include "mapping/pscptx.h"
 #include "service/behaviours.h"
 #include "service/payrollstatus.h"
+#include "service/psdates.h"
 #include "service/psidqueries.h"
 #include "sync/nonddhelper.h"
 #include "sync/payrollruns.h"
@@ -111,9 +112,7 @@ void AddOfxRiskEngineSessionId(OEPayrollRq& request) {
 
 // A company that signs up early starts on the suggested date, if that is still in the future.
 DateType32 FileQuarterStart(DateType32 wanted) {
-    const PrefsTag& prefs = *GetPreferences();
-    const bool waits = prefs.GetBIsEarlySignUp() && GetSystemDate() < prefs.GetDtSuggstActDate();
-    return waits ? prefs.GetDtSuggstActDate() : wanted;
+    return TaxServiceIsWantedNextYear() ? GetPreferences()->GetDtSuggstActDate() : wanted;
 }
 
 } // namespace

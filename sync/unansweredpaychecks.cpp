@@ -79,7 +79,7 @@ bool LogVoidsOfUnacknowledged(const OEPayrollUpdateData& data, std::uint32_t nex
 
 bool IsTooOldDeposit(const TargType& own) {
     TransTag paycheck;
-    return own.GetDate() < OldestSendableDepositDate() &&
+    return own.GetOnService() && own.GetDate() < OldestSendableDepositDate() &&
            TransTag::ReadTrans(own.GetMasterRecNum(), &paycheck, nullptr, 0, own.GetView()) && PaysByDeposit(paycheck);
 }
 

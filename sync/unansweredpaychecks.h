@@ -43,6 +43,6 @@ private:
 // a write fails; the caller must check a ReadWatch.
 bool LogVoidsOfUnacknowledged(const OEPayrollUpdateData& data, std::uint32_t nextId);
 
-// Whether the paycheck with this main line pays a direct deposit that is too old to be sent. The caller must check a
-// ReadWatch.
+// Whether the service is to pay the direct deposit of the paycheck with this main line, and it is too old to be sent.
+// Those that only a first upload carries were paid before. The caller must check a ReadWatch.
 bool IsTooOldDeposit(const TargType& own);

@@ -19,6 +19,8 @@
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
 #include "resources/texts/service.h"
+#include "service/firstuploadmarks.h"
+#include "service/preservicedata.h"
 #include "service/psdates.h"
 #include "service/psdebug.h"
 #include "service/psids.h"
@@ -29,10 +31,12 @@
 #include "service/waitingpaychecks.h"
 #include "updates/updatechannels.h"
 #include "updates/updatesteps.h"
+#include "wizards/balancingexports.h"
 #include "wizards/signupchecks.h"
 #include "wizards/signuprecord.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 namespace {
@@ -42,24 +46,44 @@ constexpr std::int16_t sendingSetupStep = 1; // the step of a full setup that se
 bool offerBackup = false;
 const StateReset stateReset([] { offerBackup = false; });
 
-// Whether a paycheck that the service pays waits to be sent and meets a condition. A failed query counts as one.
-bool ServicePaycheckWaits(ColumnId column, SelectOp operation, const QueryValue& value, DateType32 from = {}) {
+// Selects the paychecks, or their lines, that the service pays and that wait to be sent.
+DQEWrapper WaitingServicePaychecks(std::int32_t rowKind = RowKind::Paychecks) {
     DQEWrapper query;
-    query.SetTrans(RowKind::Paychecks);
+    query.SetTrans(rowKind);
     query.SetSelect(Col::Line);
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     query.SetStatement(Col::OnService, SelectOp::NotEqual, 0);
-    query.SetStatement(column, operation, value);
-    query.SetStatement(Col::Date, SelectOp::AtLeast, from);
     query.SetExistsOnly();
-    return !query.DoQuery().Succeeded() || query.ResultExists();
+    return query;
 }
 
+// A failed query counts as a paycheck that waits.
+bool Finds(DQEWrapper& query) { return !query.DoQuery().Succeeded() || query.ResultExists(); }
+
 // Whether a paycheck waits that the service is to pay and may not have yet.
-bool UnpaidPaychecksWait() { return ServicePaycheckWaits(Col::EverSent, SelectOp::NotEqual, EverSent); }
+bool UnpaidPaychecksWait() {
+    DQEWrapper query = WaitingServicePaychecks();
+    query.SetStatement(Col::EverSent, SelectOp::NotEqual, EverSent);
+    return Finds(query);
+}
+
+// The same for direct deposits alone. A check that has replaced one after the end of direct deposit may still wait.
+bool UnpaidDepositsWait() {
+    const ReadWatch reads;
+    DQEWrapper query = WaitingServicePaychecks(RowKind::PaycheckLines);
+    query.SetStatement(Col::EverSent, SelectOp::NotEqual, EverSent);
+    query.SetStatement(Col::PayItem, SelectOp::Equal, CCPayItem().FindSpecialPayItem(DirectDeposit).GetRecNum());
+    query.SetStatement(Col::Amount, SelectOp::NotEqual, 0); // a void keeps the line
+    return Finds(query) || reads.Failed();
+}
 
 // Whether the void of a paycheck waits whose deposit the service may still stop.
-bool UrgentVoidsWait() { return ServicePaycheckWaits(Col::IsVoid, SelectOp::Equal, true, GetSystemDate()); }
+bool UrgentVoidsWait() {
+    DQEWrapper query = WaitingServicePaychecks();
+    query.SetStatement(Col::IsVoid, SelectOp::Equal, true);
+    query.SetStatement(Col::Date, SelectOp::AtLeast, GetSystemDate());
+    return Finds(query);
+}
 
 // Whether the company file has a withdrawal of taxes by the service. A failed query counts as one.
 bool ServiceHasWithdrawnTaxes() {
@@ -79,7 +103,6 @@ bool ServiceHasWithdrawnTaxes() {
 // before. A failed first upload leaves the year's paychecks waiting and the flag for full modifications set; those must
 // not bar its repetition.
 bool PaychecksMustGoFirst() {
-    if (!PSTestServiceStatus(PSDirectDeposit, PSServiceActiveOrVerified) && !TaxServiceIsActive()) return false;
     const bool isRepeated = !TaxServiceIsPending() || GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods();
     return UnpaidPaychecksWait() || UrgentVoidsWait() ||
            (!isRepeated && ExistPaychecksToSend()); // the latter is false if its query fails
@@ -115,6 +138,25 @@ bool CheckTaxServiceIsAppliedFor() {
     return false;
 }
 
+InitialPSDataResultType RefuseUnprepared() {
+    WarnMsgO({HERE}, textlist::Service,
+             "Your payroll data could not be prepared, so nothing was sent. Make sure that nobody is editing an "
+             "employee, a payroll item or a paycheck and that the disk is not full, and try again.");
+    return InitialDataNotSent;
+}
+
+// Stores when the tax service starts. The upload reads it from the company preferences, where an older choice may
+// stand. Returns no value if it is stored, or must not change because the upload is repeated after the start.
+std::optional<InitialPSDataResultType> StoreStart(bool nextQuarter) {
+    if (TaxServiceIsActive()) return std::nullopt;
+    const auto quarter = static_cast<std::int32_t>(QuarterIndexOf(GetSystemDate())) + (nextQuarter ? 1 : 0);
+    const std::int32_t stored = IsQTStartCorrect(quarter);
+    if (stored == StartNotStored) return RefuseUnprepared();
+    if (stored != StartBarredByNextYear) return std::nullopt;
+    WarnMsgO({HERE}, text::PayrollDatedNextYear);
+    return InitialDataBadStart;
+}
+
 // Marks everything or nothing: the service would take a part of the year for the whole.
 bool MarkInitialData(bool earlySignup) {
     if (!SetStartupDDItem() || !CreatePayrollServiceVendor()) return false;
@@ -146,9 +188,9 @@ InitialPSDataResultType Exchange(const QueueGuard& queue, DateType32 filingStart
     return IsSignOnDateOutOfTolerance() ? InitialDataClockDiffers : InitialDataNotSent;
 }
 
-InitialPSDataResultType GoOnline(bool earlySignup, DateType32 today) {
+InitialPSDataResultType GoOnline(DateType32 today) {
     CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
-    const DateType32 from = earlySignup ? GetPreferences()->GetDtSuggstActDate() : today;
+    const DateType32 from = std::max(GetOnTaxServiceDate(), today);
     if (!prefs.SetPSOnlineActiveDate(from)) {
         Log::CheckFailed("SetPSOnlineActiveDate");
         return InitialDataNotSent;
@@ -171,9 +213,14 @@ bool IsBackupToBeOffered() { return offerBackup; }
 void SetBackupToBeOffered(bool offer) { offerBackup = offer; }
 
 bool CheckNoPaychecksWait() {
+    const MessageContextContainer message({HERE});
+    if (!PSTestServiceStatus(PSDirectDeposit, PSServiceActiveOrVerified) && !TaxServiceIsActive()) {
+        if (!UnpaidDepositsWait()) return true;
+        message.InfoMsgO(text::DepositsWaitWithoutService); // they cannot be sent first
+        return false;
+    }
     if (!PaychecksMustGoFirst()) return true;
-    MessageContextContainer({HERE}).InfoMsgO(
-        IsSimplePayrollEdition() ? text::SendPayrollBeforeData : text::SendPaychecksBeforeData);
+    message.InfoMsgO(IsSimplePayrollEdition() ? text::SendPayrollBeforeData : text::SendPaychecksBeforeData);
     return false;
 }
 
@@ -204,18 +251,25 @@ bool CheckServiceCanStart(bool uploadIsUnconfirmed) {
 }
 
 InitialPSDataResultType UploadInitialData(bool earlySignup, bool fileThisQuarter, DateType32 initialDate) {
+    // An attempt to start this year has marked its payroll, which this upload leaves out.
+    const ReadWatch reads;
+    const bool leavesMarks = earlySignup && (MarksMayBeOfFirstUpload() || reads.Failed());
     if (!MarkInitialData(earlySignup)) {
         Log::Error("PS_ERROR: the data of the first upload could not be marked\n");
-        WarnMsgO({HERE}, textlist::Service,
-                 "Your payroll data could not be prepared, so nothing was sent. Make sure that nobody is editing an "
-                 "employee, a payroll item or a paycheck and that the disk is not full, and try again.");
-        return InitialDataNotSent;
+        return RefuseUnprepared();
     }
     const QueueGuard queue(BalanceFileTransfer);
     if (!queue) return InitialDataNotSent;
     const OnlineConnectionGuard connection;
     const std::int32_t quarter = DateToQuarter(initialDate) + (fileThisQuarter ? 0 : 1);
     const InitialPSDataResultType result = Exchange(queue, QuarterToDate(quarter, FirstDayOfPeriod));
+    if (result != InitialDataSent && TaxServiceIsActive() && !UnmarkPaidPaychecks())
+        Log::CheckFailed("UnmarkPaidPaychecks()");
+    if (result == InitialDataSent && leavesMarks && !UnmarkHistoryOfStoppedUpload()) {
+        Log::CheckFailed("UnmarkHistoryOfStoppedUpload()");
+        GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1); // so the upload counts as unconfirmed, and is repeated
+        return InitialDataNotSent;
+    }
     if (result == InitialDataSent && PSDebugFlag("DebugDownloadPatch", true))
         DownloadChannelInForeground(DeliverySystemChannelMap::Instance().MapPatchNameInChannelList("Patch~Payroll"));
     return result;
@@ -233,12 +287,14 @@ InitialPSDataResultType SendInitialPSData(bool earlySignup, bool fileThisQuarter
         WarnMsgO({HERE}, isRecent ? text::ChooseStartQuarter : text::StartDateNotRecent);
         return InitialDataBadStart;
     }
+    if (const auto refusal = StoreStart(/*nextQuarter=*/earlySignup)) return *refusal;
 
-    const InitialPSDataResultType result = UploadInitialData(earlySignup, fileThisQuarter, initialDate);
+    const bool startsNextYear = TaxServiceIsWantedNextYear();
+    const InitialPSDataResultType result = UploadInitialData(startsNextYear, !earlySignup, initialDate);
     const CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
     const bool isActive = DirectDepositIsActive() && (TaxServiceIsActive() || !taxPending);
     const bool setupIsElsewhere = prefs.GetFullSetup() && prefs.GetSetupStep() != sendingSetupStep;
-    if (isActive && !setupIsElsewhere) return result == InitialDataSent ? GoOnline(earlySignup, today) : result;
-    if (!earlySignup && !ResetPayrollServiceTxInfo(today)) Log::CheckFailed("ResetPayrollServiceTxInfo(today)");
+    if (isActive && !setupIsElsewhere) return result == InitialDataSent ? GoOnline(today) : result;
+    if (!startsNextYear && !ResetPayrollServiceTxInfo(today)) Log::CheckFailed("ResetPayrollServiceTxInfo(today)");
     return InitialDataNotActivated;
 }

@@ -94,6 +94,7 @@ WaitingDeposits ReadWaitingDeposits() {
     DQEWrapper payments = DepositLines();
     payments.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     payments.SetStatement(Col::EverSent, SelectOp::NotEqual, EverSent);
+    payments.SetStatement(Col::OnService, SelectOp::Equal, true); // a failed first upload leaves those paid before it
     AddDeposits(payments, waiting.toPay);
     DQEWrapper voids = DepositLines(/*ofVoids=*/true);
     SelectUntold(voids);

@@ -23,6 +23,7 @@ PAYROLL_API std::uint32_t TimeOfServiceStart(
 PAYROLL_API DateType32 PSGetLastValidServiceDate();
 PAYROLL_API bool DateSubjectToTaxService(const DateType32& date);
 PAYROLL_API bool PSIsInOnServiceQtr(DateType32 date);
+bool TaxServiceIsWantedNextYear(); // as the sign-up has stored it, until that year begins
 
 // Returns the effective date of a transaction: its through date if it has one, else its date.
 PAYROLL_API DateType32 PSGetTargDate(TargType* line);

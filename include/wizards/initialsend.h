@@ -10,7 +10,7 @@
 enum InitialPSDataResultType : std::int32_t {
     InitialDataNotSent = 0, // the payroll lock was refused, the tax service has started, or the send failed
     InitialDataSent = 1,
-    InitialDataBadStart = 2,      // the date is out of range, or no quarter was chosen
+    InitialDataBadStart = 2,      // the date is out of range, no quarter was chosen, or next year has payroll already
     InitialDataClockDiffers = 3,  // from the service's, by more than `initialDateTolerance`
     InitialDataNotActivated = 4,  // the services are not active after the attempt
     InitialDataPaychecksWait = 5, // they must be sent first, or they would never be paid
@@ -18,8 +18,10 @@ enum InitialPSDataResultType : std::int32_t {
 
 inline constexpr std::int16_t initialDateTolerance = 3; // days
 
-// With `earlySignup` the service starts next year, and no transactions are sent. Filing starts with the quarter of
-// `initialDate`, or with the next one unless `fileThisQuarter` is set.
+// Starts the tax service with the next quarter if `earlySignup` is set, or else with this one, for which
+// `fileThisQuarter` must be set. Stores that start in the company preferences, unless the service is active and only
+// the upload is repeated. Before a start next year no transactions are sent. `initialDate` must be a recent day of this
+// quarter.
 PAYROLL_API InitialPSDataResultType SendInitialPSData(bool earlySignup, bool fileThisQuarter, DateType32 initialDate);
 
 // Returns false, and tells the user, if paychecks must be sent before the first upload, which would leave them unpaid.
@@ -29,9 +31,10 @@ bool CheckNoPaychecksWait();
 // is unconfirmed is repeated.
 bool CheckServiceCanStart(bool uploadIsUnconfirmed);
 
-// Marks the data, sends it and fetches the payroll patches. The caller holds the payroll lock and has checked the date
-// and the waiting paychecks. Returns InitialDataSent, InitialDataNotSent or InitialDataClockDiffers; the marks stay if
-// the exchange fails.
+// Marks the data, sends it and fetches the payroll patches. With `earlySignup` the service starts next year; otherwise
+// with the quarter of `initialDate`, or with the next one unless `fileThisQuarter` is set. The caller holds the payroll
+// lock, has stored the start, and has checked the date and the waiting paychecks. Returns InitialDataSent,
+// InitialDataNotSent or InitialDataClockDiffers; the marks stay if the exchange fails.
 InitialPSDataResultType UploadInitialData(bool earlySignup, bool fileThisQuarter, DateType32 initialDate);
 
 // Whether the sign-up is to offer a backup when it ends.

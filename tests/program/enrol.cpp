@@ -169,6 +169,25 @@ TEST_F(Enrol, AVoidThatMustGoBeforeTheFirstUploadCanBeSentWithAVerifiedBankAccou
     Step(floristUpload, "");
 }
 
+TEST_F(Enrol, DepositsThatWaitWhenDirectDepositEndsArePaidBeforeTheFirstUpload) {
+    for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service", "tax-service"})
+        Step({"enrol", service, "florist"});
+    {
+        LocalService service(state + "/service");
+        service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));
+        service.Misbehave("gateway-down", 1, LocalService::Pass::Data);
+        Step({"pay", "florist"}, "", 1, service.Address());
+    }
+    Step({"feature", "DD", "TERMINATED", "florist"}, "");
+    EXPECT_THAT(Step(floristUpload, "", 1), HasSubstr("Make direct deposit active and send them first"));
+    Step({"feature", "DD", "APPLIED", "florist"}, "");
+    EXPECT_THAT(Step({"send", "florist"}, "", 1), HasSubstr("before it: ./run enrol direct-deposit florist"));
+    Step(directDeposit);
+    Step({"send", "florist"}, "");
+    EXPECT_EQ(LocalService(state + "/service").Holdings(NewAccounts().at(0)).Deposited(), 350890);
+    Step(floristUpload, "");
+}
+
 // The first upload reports a void, but stops no deposit.
 TEST_F(Enrol, AVoidThatMustWaitForTheSignUpIsNamed) {
     Step({"pay", "bakery"}, "");
@@ -718,6 +737,24 @@ TEST_F(Enrol, ATaxServiceThatBeginsWithAnUpdatePaysNoTaxesOfEarlierChecks) {
     Step({"update", "bookshop"}, "");
     EXPECT_THAT(Step({"status", "bookshop"}, ""), ContainsRegex("Marked to send\n.*\n.*\n +paychecks +4\n"));
     EXPECT_THAT(Step({"pay", "bookshop"}, ""), HasSubstr("All is sent."));
+}
+
+// The service has its checks from uploads without a PIN, and the company has been told to pay their taxes.
+TEST_F(Enrol, ATaxServiceThatBeginsAfterAFailedFirstUploadPaysNoTaxesOfItsChecks) {
+    Step({"send", "bookshop"}, "");
+    ApplyForBothServices("bookshop");
+    Step({"enrol", "tax-service", "bookshop"});
+    Arguments upload = firstUpload;
+    upload.emplace_back("bookshop");
+    {
+        LocalService service(state + "/service");
+        service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));
+        service.Misbehave("gateway-down", 1, LocalService::Pass::Data);
+        Step(upload, "", 1, service.Address());
+        host::Staff(service, "100200303").StartTaxService("2025-01-01");
+    }
+    Step({"update", "bookshop"}, "");
+    EXPECT_THAT(Step({"send", "bookshop"}, ""), ContainsRegex("\nTaxes +0.00\n.*All is sent"));
 }
 
 // Without direct deposit, the type of the upload was chosen for a mere application.

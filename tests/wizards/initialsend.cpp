@@ -1,4 +1,5 @@
 // The first upload, against the local service.
+#include "app/host/deposits.h"
 #include "host/commandhub/runner.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
@@ -8,6 +9,7 @@
 #include "host/wagecalc/taxtablefile.h"
 #include "resources/texts/service.h"
 #include "service/psdates.h"
+#include "service/servicelevel.h"
 #include "service/servicerecordchange.h"
 #include "service/servicestates.h"
 #include "tests/sync/withlocalservice.h"
@@ -129,6 +131,21 @@ TEST_F(FirstUpload, ActivatesTheCompanyAndOnlyTheNextPayrollIsWithdrawn) {
     EXPECT_EQ(Transactions(), before + 2); // the paycheck and the withdrawal of its taxes
 }
 
+// Such a company is new, or has left its former service.
+TEST_F(FirstUpload, ACompanyWithoutAPlanLearnsOfTheStartAndOfTheEnd) {
+    EnrolNewCompany({8, 20, 2025}, {8, 15, 2025});
+    SetServiceKey("", 0);
+    ASSERT_LT(WhatClassicService(), 0);
+    ASSERT_EQ(Upload(), InitialDataSent) << testing::PrintToString(desk.Texts());
+    ExpectTheYearOnceOnBothSides();
+    PayAgain(service.Holdings(userId).paychecks.back().id, {8, 29, 2025});
+    ASSERT_TRUE(Send().sent) << testing::PrintToString(desk.Texts());
+    EXPECT_GT(Withdrawn(), 0);
+    service.SetServices(userId, Status::Terminated, Status::Terminated);
+    EXPECT_TRUE(Update().updated) << testing::PrintToString(desk.Texts());
+    EXPECT_TRUE(NoServiceIsInUse());
+}
+
 TEST_F(FirstUpload, IsNotRepeatedOnceTheServiceHasStarted) {
     EnrolNewCompany({8, 20, 2025}, {8, 15, 2025});
     ASSERT_EQ(Upload(), InitialDataSent);
@@ -154,6 +171,57 @@ TEST_F(FirstUpload, OfAnEarlySignUpHasNoTransactionsAlsoWhenRepeated) {
     EXPECT_EQ(AllAtService(), AllInFile());
     EXPECT_EQ(GetOnTaxServiceDate(), DateType32(1, 1, 2026));
     EXPECT_EQ(GetPPayrollDynPrefs()->GetPSOnlineActiveDate(), DateType32(1, 1, 2026));
+}
+
+TEST_F(FirstUpload, StartsTheTaxServiceAsItsArgumentsSayWhateverWasChosenBefore) {
+    struct Case {
+        DateType32 today;
+        bool choseNextQuarter, earlySignup;
+        DateType32 start;
+    };
+    const Case cases[] = {{{12, 22, 2025}, true, false, {10, 1, 2025}},
+                          {{12, 22, 2025}, false, true, {1, 1, 2026}},
+                          {{8, 20, 2025}, false, true, {10, 1, 2025}}};
+    for (const Case& one : cases) {
+        SCOPED_TRACE(DateToString(one.start, FourDigitYear).str());
+        host::CloseCompany();
+        for (const std::string& file : {AccountPath(), Path("new")}) std::filesystem::remove(file);
+        EnrolNewCompany(one.today, DateSub(one.today, 5));
+        const std::int32_t quarter = (one.today.GetMonth() - 1) / 3;
+        IsQTStartCorrect(one.choseNextQuarter ? 0 : quarter);
+        ASSERT_EQ(SendInitialPSData(one.earlySignup, !one.earlySignup, one.today), InitialDataSent)
+            << testing::PrintToString(desk.Texts());
+        EXPECT_EQ(GetOnTaxServiceDate(), one.start);
+        EXPECT_EQ(GetPPayrollDynPrefs()->GetPSOnlineActiveDate(), std::max(one.start, one.today));
+        EXPECT_EQ(service.Holdings(userId).paychecks.empty(), one.start.GetYear() != one.today.GetYear());
+    }
+}
+
+TEST_F(FirstUpload, DoesNotStartNextYearWithPayrollOfThatYear) {
+    EnrolNewCompany({12, 22, 2025}, {12, 19, 2025});
+    const auto check =
+        host::CopyPaycheck(static_cast<std::uint32_t>(Number("SELECT max(rec) FROM trans WHERE view = 20")));
+    check->SetDate({1, 2, 2026});
+    ASSERT_TRUE(host::SaveTransaction(*check));
+    EXPECT_EQ(SendInitialPSData(true, false, GetSystemDate()), InitialDataBadStart);
+    EXPECT_TRUE(WasShown(text::PayrollDatedNextYear));
+}
+
+// The first attempt has marked the year's payroll, with deposits that the service was never to pay.
+TEST_F(FirstUpload, ForNextYearLeavesNoMarksOfAnAttemptToStartThisYear) {
+    ApplyWithDirectDeposit();
+    SetDay({12, 15, 2025});
+    for (const char* const fault : {"gateway-down", "refused"})
+        WithFault(fault, [] { EXPECT_EQ(UploadInitialData(false, true, GetSystemDate()), InitialDataNotSent); });
+    const auto marked = Number("SELECT max(rec) FROM trans WHERE view = 20 AND onlineState = 1 AND NOT onService");
+    Refuse(StoreOperation::Write, {.table = "trans", .record = static_cast<std::uint32_t>(marked)});
+    EXPECT_EQ(SendInitialPSData(true, false, GetSystemDate()), InitialDataNotSent);
+    ASSERT_EQ(SendInitialPSData(true, false, GetSystemDate()), InitialDataSent);
+    EXPECT_THAT(WaitingMarks(), IsEmpty());
+    const std::int64_t deposited = service.Holdings(userId).Deposited();
+    PayAgain(Deposit(), {12, 24, 2025});
+    ASSERT_TRUE(Send().sent) << testing::PrintToString(desk.Texts());
+    EXPECT_GT(service.Holdings(userId).Deposited(), deposited);
 }
 
 TEST_F(FirstUpload, FromTheReconcilerBringsTheTaxDataAndPaysNoDepositAgain) {
@@ -186,6 +254,19 @@ TEST_F(FirstUpload, WaitsForThePaychecksThatTheServiceIsToPay) {
     EXPECT_EQ(Upload(), InitialDataPaychecksWait);
     Update(); // brings the activation
     EXPECT_EQ(Upload(), InitialDataPaychecksWait);
+}
+
+TEST_F(FirstUpload, WaitsForDepositsThatHaveLostTheirService) {
+    SetFeatureStatus(FeatureDD, ESG_FS_TERMINATED);
+    SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
+    service.SetServices(userId, Status::Terminated, Status::Applied);
+    EXPECT_EQ(Upload(), InitialDataPaychecksWait);
+    EXPECT_TRUE(WasShown(text::DepositsWaitWithoutService));
+    const std::string waiting = "SELECT rec FROM trans WHERE view = 20 AND onlineState = 1";
+    for (const std::string& deposit : Rows(waiting))
+        ASSERT_TRUE(host::PayByCheck(static_cast<std::uint32_t>(std::stoul(deposit))));
+    EXPECT_EQ(Upload(), InitialDataSent) << testing::PrintToString(desk.Texts());
+    ExpectTheYearOnceOnBothSides();
 }
 
 // The service stops the deposit of a paycheck only if the void comes with an ordinary send.
@@ -324,6 +405,15 @@ TEST_F(FirstUpload, AnActivationWithoutOneTellsOfThePaychecksThatTheServiceLacks
     EXPECT_FALSE(told());
 }
 
+TEST_F(FirstUpload, ThatHasFailedCanBeRepeatedAfterAStartByTheProvider) {
+    ApplyWithDirectDeposit();
+    WithFault("gateway-down", [] { EXPECT_EQ(Upload(), InitialDataNotActivated); });
+    staff.StartTaxService("2025-03-04");
+    ASSERT_TRUE(Update().updated);
+    ASSERT_EQ(Upload(), InitialDataSent) << testing::PrintToString(desk.Texts());
+    ExpectTheYearOnceOnBothSides();
+}
+
 // The tax service is to start later, but direct deposit goes on.
 TEST_F(FirstUpload, DepositsArePaidWhileTheCompanyWaitsForAStartNextYear) {
     ApplyWithDirectDeposit();
@@ -383,6 +473,7 @@ TEST_P(SendAfterFailedUpload, PaysOnlyTheNewDepositAndLosesNothing) {
     const std::size_t held = service.Holdings(userId).paychecks.size();
     const std::int64_t deposit = hasDeposits ? Deposit() : 0;
     WithFault(fault, [] { EXPECT_EQ(UploadInitialData(false, true, GetSystemDate()), InitialDataNotSent); });
+    EXPECT_THAT(host::ReadWaitingDeposits().toPay, IsEmpty());
     if (withdraws) WithdrawApplication();
     const DateType32 payDay = hasDeposits ? DateType32(3, 25, 2025) : DateType32(5, 30, 2025);
     PayAgain(Number("SELECT max(payrollServiceID) FROM trans WHERE view = 20 AND rec NOT IN "
@@ -391,10 +482,12 @@ TEST_P(SendAfterFailedUpload, PaysOnlyTheNewDepositAndLosesNothing) {
     if (hasDeposits) PayAgain(deposit, payDay);
     const std::int64_t withdrawn = Withdrawn();
 
+    // The history is too old to be paid, but was paid long ago.
     const bool arrived = fault == "cut";
-    const bool sentAtOnce = Send().sent;
+    EXPECT_EQ(Send().sent, !arrived) << testing::PrintToString(desk.Texts());
+    EXPECT_EQ(std::ranges::count(desk.forms, form::LatePayroll::Id), 0);
     EXPECT_EQ(WasShown(text::TaxServiceBeganDuringSend), arrived);
-    ASSERT_TRUE((sentAtOnce && !arrived) || Send().sent) << testing::PrintToString(desk.Texts());
+    ASSERT_TRUE(!arrived || Send().sent) << testing::PrintToString(desk.Texts());
     const std::string due = arrived ? "(ddAccountNumber <> '' OR i.type BETWEEN 6 AND 10)" : "ddAccountNumber <> ''";
     const std::int64_t paid = Number(
         "SELECT coalesce(sum(abs(amount)), 0) FROM line JOIN pay_item i ON i.rec = payItem WHERE NOT minor AND " + due +
@@ -410,6 +503,46 @@ TEST_P(SendAfterFailedUpload, PaysOnlyTheNewDepositAndLosesNothing) {
     }
     ExpectTheYearOnceOnBothSides();
 }
+
+// The company has been told that the taxes of that upload are its own.
+struct StartByProvider {
+    const char* fault;
+    bool beforeUpload = false; // whose update then brings it
+    bool onlyDeposits = false; // the company pays nobody by check
+};
+
+class FailedUploadAndStartByProvider : public FirstUpload, public testing::WithParamInterface<StartByProvider> {};
+
+TEST_P(FailedUploadAndStartByProvider, WithdrawsNoTaxesOfPaidDepositsAndTakesTheirVoids) {
+    const auto& [fault, beforeUpload, onlyDeposits] = GetParam();
+    if (onlyDeposits)
+        RunSql("UPDATE trans SET date = date - ? WHERE view = 20 AND onlineState = 0 AND date >> 16 = 2025", 1 << 16);
+    ApplyWithDirectDeposit();
+    const host::ServiceHoldings before = service.Holdings(userId);
+    if (beforeUpload) staff.StartTaxService("2025-03-04");
+    WithFault(fault, [] { EXPECT_EQ(UploadInitialData(false, true, GetSystemDate()), InitialDataNotSent); });
+    if (!beforeUpload) staff.StartTaxService("2025-03-04");
+    ASSERT_TRUE(host::VoidTransaction(*Read(Paycheck(Deposit()))));
+    ASSERT_TRUE(Send().sent || Send().sent) << testing::PrintToString(desk.Texts());
+    EXPECT_THAT(desk.forms, testing::Not(testing::Contains(form::LatePayroll::Id)));
+
+    const host::ServiceHoldings after = service.Holdings(userId);
+    std::int64_t credited = 0;
+    for (const auto& one : after.transactions) {
+        const bool isOwnPayment = !one.uniqueId.empty();
+        if (one.id >= before.next.transaction && !isOwnPayment) credited += one.cents;
+    }
+    EXPECT_GT(credited, 0);
+    EXPECT_EQ(credited, before.Deposited() - after.Deposited());
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Faults, FailedUploadAndStartByProvider,
+    testing::Values(StartByProvider{.fault = "refused"}, StartByProvider{.fault = "gateway-down"},
+                    StartByProvider{.fault = "gateway-down", .onlyDeposits = true},
+                    StartByProvider{.fault = "refused", .beforeUpload = true},
+                    StartByProvider{.fault = "gateway-down", .beforeUpload = true},
+                    StartByProvider{.fault = "gateway-down", .beforeUpload = true, .onlyDeposits = true}));
 
 INSTANTIATE_TEST_SUITE_P(
     Faults, SendAfterFailedUpload,
