@@ -116,8 +116,8 @@ int EditPaycheck(const Arguments& arguments, const Edit& edit) {
         return 1;
     }
     const bool deletionWaits = CWendraDeletedItemsLog().LastEntry() != lastDeletion;
-    const bool isHeldBack =
-        waits && !host::SendsDeposits() && HasDirectDepositTarget(*left->GetTEditHandle()->GetStoredTrans());
+    const bool isHeldBack = waits && !host::SendsDeposits() && left->GetPayrollEverSent() != EverSent &&
+                            HasDirectDepositTarget(*left->GetTEditHandle()->GetStoredTrans());
     if (isHeldBack || ((waits || deletionWaits) && !host::CanSend() && !host::UploadsInBackground()))
         std::cout << "The payroll service is not told of this before direct deposit is active again. If it has the "
                      "paycheck, it pays its deposit. Ask the service to stop that.\n";

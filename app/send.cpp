@@ -124,7 +124,7 @@ Result Send(Next next) {
     const bool prepared = Prepare(next, waiting);
     if (!StillHasService(waiting) || !prepared) {
         std::cout << "Nothing was sent.\n";
-        if (host::ServiceMayHavePaid()) PrintMayHavePaid(next);
+        if (host::CanSend() && host::ServiceMayHavePaid()) PrintMayHavePaid(next);
         return {Outcome::Failed};
     }
     if (!host::PayrollWaits()) {
@@ -219,6 +219,7 @@ int SendWaiting(const Connection& connection, const std::string& company) {
     if (!host::CanSend()) {
         std::cout << "Nothing can be sent: the company has no payroll service that takes its payroll. Enrol it first: "
                   << EnrolCommand(company) << "\n";
+        ReportHeldBackDeposits();
         return 1;
     }
     const bool vendorsWaited = host::VendorPaymentsWait();

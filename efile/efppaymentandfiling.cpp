@@ -19,9 +19,9 @@ HRESULT EFPPaymentAndFiling::SetFilingData(const std::uint8_t* bytes, std::int32
 HRESULT EFPPaymentAndFiling::Initialize() {
     if (!m_parts) return E_FAIL;
     HRESULT result = EFPTransaction::Initialize();
-    if (SUCCEEDED(result)) result = m_parts->filing.Initialize();
     if (SUCCEEDED(result)) result = m_parts->payment.Initialize();
-    SetLocalTransactionId(m_parts->payment.GetTransactionID());
+    SetLocalTransactionId(m_parts->payment.GetTransactionID()); // also after a failure: the engine may have this check
+    if (SUCCEEDED(result)) result = m_parts->filing.Initialize();
     m_parts->filing.SetLocalTransactionId(GetTransactionID());
     return result;
 }

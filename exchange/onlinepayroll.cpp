@@ -54,7 +54,11 @@ bool COnlinePayroll::GoOnline() {
     return m_sendManager->GoOnline(m_log);
 }
 
-bool COnlinePayroll::AddQueueItems(CPayrollDataRequestSummary*) { return m_sendManager->AddQueueItems(); }
+bool COnlinePayroll::AddQueueItems(CPayrollDataRequestSummary*) {
+    if (!m_sendManager->AddQueueItems()) return false;
+    EnableRequest(COnlineSendManager::PayrollData, false); // Init alone asks the questions that precede an upload
+    return true;
+}
 void COnlinePayroll::ClearQueue() { m_sendManager->ClearAndInitQueue(); }
 void COnlinePayroll::DeleteQueue() { m_sendManager->DeleteQueue(); }
 bool COnlinePayroll::CreateCompanyAdjustmentTxns() { return m_sendManager->CreateCompanyAdjustmentTxns(); }

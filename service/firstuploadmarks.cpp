@@ -165,6 +165,12 @@ bool UnmarkPaidPaychecks() {
     return ChangeMarks([](const DQEWrapper& row) { return IsPaid(row) ? NewMark::Sent : NewMark::Unchanged; });
 }
 
+bool UnmarkAfterFailedUpload() {
+    const ReadWatch reads;
+    const bool mayHaveArrived = FirstUploadMayHaveArrived();
+    return !reads.Failed() && (mayHaveArrived || UnmarkHistoryOfRefusedUpload()) && UnmarkPaidPaychecks();
+}
+
 bool UnmarkUnusedPayrollItems() {
     const ReadWatch reads;
     const EmployeeManagement::SubscriptionDrivenBehaviors service;

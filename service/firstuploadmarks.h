@@ -1,6 +1,7 @@
 #pragma once
 // The send marks after a first upload that failed. That upload marks the whole year, and an ordinary send may come
-// before it is repeated. These functions do nothing for any other company, and return false if a read or write fails.
+// before it is repeated. These functions do nothing for any other company, apart from UnmarkHistoryOfStoppedUpload and
+// UnmarkPaidPaychecks, whose callers know of the upload. All return false if a read or write fails.
 #include "host/hostbase/dates.h"
 
 // Unmarks the transactions that only the first upload is to carry, before a send of direct deposits, unless the service
@@ -23,6 +24,9 @@ bool UnmarkHistoryOfLostUpload();
 // Unmarks only the paychecks that the service has paid, after a first upload without a reply whose update has activated
 // the tax service. Sent again, they would have taxes withdrawn that are the company's.
 bool UnmarkPaidPaychecks();
+
+// For a first upload that was not accepted while the tax service is active: the one of these three that applies.
+bool UnmarkAfterFailedUpload();
 
 // With direct deposit alone, only whole paychecks are uploaded with payroll items. Otherwise those that an application
 // for the tax service has marked would wait for ever once it has ended. They lose their IDs too, since the provider's

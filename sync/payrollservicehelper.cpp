@@ -361,6 +361,7 @@ std::uint8_t CPayrollServiceHelper::GetErrorStringForResult(std::int32_t result,
 CPaycheckPayrollServiceHelper::CPaycheckPayrollServiceHelper(CPaycheck* paycheck) : CPayrollServiceHelper(paycheck) {}
 
 std::int32_t CPaycheckPayrollServiceHelper::PreLockValidate() try {
+    m_wasUnsent = m_pTransaction->GetPayrollEverSent() == NeverSent;
     const ReadWatch reads;
     const bool addsUnpaidDeposit = AddsUnpaidDeposit(*m_pTransaction);
     if (reads.Failed()) return E_FAIL;
@@ -388,6 +389,9 @@ std::int32_t CPaycheckPayrollServiceHelper::PreLockValidate() try {
 }
 
 std::int32_t CPaycheckPayrollServiceHelper::SetDataBeforeRecord() try {
+    // The service has paid what was sent, and a modification pays nothing. The lock has read the mark again.
+    const bool isSent = m_pTransaction->GetPayrollEverSent() != NeverSent;
+    if (m_wasUnsent && isSent && !m_pTransaction->IsVoid()) return RESULT_WAS_SENT;
     const bool isPaidElsewhere = IsPaidElsewhere(*m_pTransaction);
     const std::int32_t result = CPayrollServiceHelper::SetDataBeforeRecord();
     return result < 0 || isPaidElsewhere ? result

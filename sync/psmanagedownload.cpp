@@ -158,6 +158,7 @@ struct CPayrollServiceManager::UpdateProgress {
     bool companyInfoChanged = false;
     bool recordsLocked = false;    // by another user, so that the data was not applied
     bool lacksPaidPayroll = false; // an upload follows that may pay it again
+    bool isSettled = true;         // false if the data is left to the next exchange
 };
 
 PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, std::uint8_t downloadOption,
@@ -173,7 +174,7 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
     const bool attended = !IsBackground() && AnyServiceIsInUse();
     const bool warned = attended && downloadOption != QuietUpdate &&
                         WarnOfRecovery(progress.transRecreated, progress.companyInfoChanged);
-    if (!Finish(progress.message, applied) && applied) return Failed(PSStatNotProcessed);
+    if (!Finish(progress.message, applied && progress.isSettled) && applied) return Failed(PSStatNotProcessed);
     if (!applied) return result;
     const bool sendsDeposits = DepositUploadFollows(*m_pQueue);
     // The update may have shown that an unanswered first upload never arrived.
@@ -224,9 +225,13 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
 
     OEPayrollUpdateData* const data = response.GetPayrollUpdateData();
     const bool downloads = data && ExchangeAppliesDownloads();
-    const bool wouldHidePayroll = (m_bSendTaxReady || LeavesListToSendCenter(*m_pQueue)) && FileLacksPayroll(response);
+    const bool leavesList = !m_bDisasterRecovery && LeavesListToSendCenter(*m_pQueue); // a recovered file lacks all
+    const bool wouldHidePayroll = (m_bSendTaxReady || leavesList) && FileLacksPayroll(response);
     if (reads.Failed()) return Failed(PSStatNotProcessed);
-    if (wouldHidePayroll && !m_bSendTaxReady) return PSStatSuccess; // with the old token
+    if (wouldHidePayroll && leavesList) {
+        progress.isSettled = false;
+        return PSStatSuccess; // with the old token
+    }
     if (wouldHidePayroll) {
         if (TaxServiceIsActive() && !UnmarkHistoryOfStoppedUpload()) return Failed(PSStatNotProcessed);
         WarnMsgO({HERE}, text::PayrollBeforeFirstUpload);

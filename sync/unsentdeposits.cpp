@@ -10,7 +10,9 @@ UnsentDeposits FindUnsentDeposits(const OEPayrollUpdateData* data) {
     for (const std::uint32_t line : WaitingLines(/*paychecks=*/true)) {
         TargType own;
         TransTag paycheck;
-        if (!own.Read(line) || !TransTag::ReadTrans(own.GetMasterRecNum(), &paycheck, nullptr, 0, own.GetView()) ||
+        // A failed first upload leaves deposits that were paid before the service.
+        if (!own.Read(line) || !own.GetOnService() ||
+            !TransTag::ReadTrans(own.GetMasterRecNum(), &paycheck, nullptr, 0, own.GetView()) ||
             !HasDirectDepositTarget(paycheck)) {
             continue;
         }

@@ -166,7 +166,9 @@ bool MarkInitialData(bool earlySignup) {
            MarkPayrollServiceItems(GetSystemDate(), false, earlySignup, ClearEverSent) &&
            MarkAll<CCPayItem>({GetPayItemListPtr(), AllRecordsView, ShowInactive}) &&
            MarkAll<CPayrollEmployee>({GetNameListPtr(), EmployeeView, ShowInactive}) &&
-           GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1) && !reads.Failed() && transaction.Commit();
+           GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1) &&
+           GetPPayrollDynPrefs()->SetPSOnlineActiveDate({}) && // that of an earlier sign-up
+           !reads.Failed() && transaction.Commit();
 }
 
 // The start date depends on today, so the sign-on compares today with the service's date.
@@ -186,6 +188,12 @@ InitialPSDataResultType Exchange(const QueueGuard& queue, DateType32 filingStart
     // The session also succeeds when the update makes it hold the data back.
     if (succeeded) return queue->GetPayrollDataQueueItem() ? InitialDataNotSent : InitialDataSent;
     return IsSignOnDateOutOfTolerance() ? InitialDataClockDiffers : InitialDataNotSent;
+}
+
+// Payroll that is sent before the repetition must not carry the year, which the upload has marked.
+InitialPSDataResultType AfterFailure(InitialPSDataResultType result) {
+    if (TaxServiceIsActive() && !UnmarkAfterFailedUpload()) Log::CheckFailed("UnmarkAfterFailedUpload()");
+    return result;
 }
 
 InitialPSDataResultType GoOnline(DateType32 today) {
@@ -259,18 +267,17 @@ InitialPSDataResultType UploadInitialData(bool earlySignup, bool fileThisQuarter
         return RefuseUnprepared();
     }
     const QueueGuard queue(BalanceFileTransfer);
-    if (!queue) return InitialDataNotSent;
+    if (!queue) return AfterFailure(InitialDataNotSent);
     const OnlineConnectionGuard connection;
     const std::int32_t quarter = DateToQuarter(initialDate) + (fileThisQuarter ? 0 : 1);
     const InitialPSDataResultType result = Exchange(queue, QuarterToDate(quarter, FirstDayOfPeriod));
-    if (result != InitialDataSent && TaxServiceIsActive() && !UnmarkPaidPaychecks())
-        Log::CheckFailed("UnmarkPaidPaychecks()");
-    if (result == InitialDataSent && leavesMarks && !UnmarkHistoryOfStoppedUpload()) {
+    if (result != InitialDataSent) return AfterFailure(result);
+    if (leavesMarks && !UnmarkHistoryOfStoppedUpload()) {
         Log::CheckFailed("UnmarkHistoryOfStoppedUpload()");
         GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1); // so the upload counts as unconfirmed, and is repeated
         return InitialDataNotSent;
     }
-    if (result == InitialDataSent && PSDebugFlag("DebugDownloadPatch", true))
+    if (PSDebugFlag("DebugDownloadPatch", true))
         DownloadChannelInForeground(DeliverySystemChannelMap::Instance().MapPatchNameInChannelList("Patch~Payroll"));
     return result;
 }

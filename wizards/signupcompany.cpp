@@ -8,6 +8,7 @@
 #include "resources/forms.h"
 #include "resources/texts/restrictions.h"
 #include "rules/editchecks.h"
+#include "service/psverify.h"
 #include "wizards/setupchecks.h"
 #include "wizards/signuphelpers.h"
 #include "wizards/wizapply.h"
@@ -70,8 +71,7 @@ bool CheckPayrollAccount(const CAccnt& account, bool save) {
     CPayrollDynPrefs& payroll = *GetPPayrollDynPrefs();
     CAccnt stored;
     payroll.GetServiceLiabAccnt(stored);
-    return !save || stored.GetRecNum() == account.GetRecNum() ||
-           CheckSaved(payroll.SetServiceLiabAccnt(account, nullptr));
+    return !save || stored.GetRecNum() == account.GetRecNum() || CheckSaved(StoreWithdrawalAccount(account));
 }
 
 bool CheckPayrollBankInfo(const CoPayAcct& bank, FormMgrTag* form, std::int16_t nameField, std::int16_t routingField,

@@ -108,6 +108,7 @@ EditResult Write(CPayrollTransaction& transaction, CPayrollServiceHelper& helper
     RollbackOnExit edit;
     if (!edit) return Failed();
     const std::int32_t prepared = helper.SetDataBeforeRecord();
+    if (prepared == RESULT_WAS_SENT) return Refuse(helper, prepared);
     if (prepared == RESULT_NOT_PREPARED || transaction.Save() < 0) return Failed(prepared);
     if (!StorePaystubMessage(transaction, event)) return Failed();
     EditResult result = FinishAndNotify(edit, transaction);
@@ -118,10 +119,8 @@ EditResult Write(CPayrollTransaction& transaction, CPayrollServiceHelper& helper
 EditResult LockAndSave(CPayrollTransaction& transaction) {
     const auto helper = HelperFor(transaction);
     if (const std::int32_t code = CheckChange(transaction, *helper); code < 0) return Refuse(*helper, code);
-    const bool wasSent = transaction.GetPayrollEverSent() != NeverSent;
     const WriteLockGuard lock(transaction); // reads the stored marks again
     if (!lock) return InUse();
-    if (!wasSent && transaction.GetPayrollEverSent() != NeverSent) return Refuse(*helper, RESULT_WAS_SENT);
     if (transaction.PutsMoneyIntoVoid()) {
         return {EditOutcome::Refused, 0, "The transaction has been voided, so your changes were not saved."};
     }

@@ -64,7 +64,6 @@ public:
         // Init is left out, since it asks about the funds and dates of the payroll.
         if (!AddQueueItems(nullptr)) return {.heldBack = HeldBack::NotPrepared};
         COnlineFeatureSendStatus::Init(); // a direct deposit that is too old has switched the exchange off
-        EnableRequest(COnlineSendManager::PayrollData, false);
         const bool applied = GoOnline() && !GetItemOfType(COnlineSendManager::PayrollUpdate);
         m_report.updated = applied && m_unrecordedIsStored;
         if (applied && !m_unrecordedIsStored) m_report.heldBack = HeldBack::NotPrepared;

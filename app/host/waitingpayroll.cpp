@@ -26,11 +26,17 @@ DQEWrapper CountingPaychecks() {
 
 std::int32_t CountOf(DQEWrapper& query) { return rows::Run(query) ? query.GetInt(0) : 0; }
 
-// Neither usage data nor the background upload includes direct deposits that the service has not confirmed.
-void LeaveOutNewDeposits(DQEWrapper& query) {
+// Selects the lines of direct deposits that the service has not confirmed.
+DQEWrapper NewDeposits() {
     DQEWrapper lines = rows::Select(RowKind::PaycheckLines, {Col::Transaction});
     lines.SetStatement(Col::PayItem, SelectOp::Equal, CCPayItem().FindSpecialPayItem(DirectDeposit).GetRecNum());
     lines.SetStatement(Col::EverSent, SelectOp::NotEqual, EverSent);
+    return lines;
+}
+
+// Neither usage data nor the background upload includes these.
+void LeaveOutNewDeposits(DQEWrapper& query) {
+    DQEWrapper lines = NewDeposits();
     std::vector<std::int32_t> deposits;
     for (bool row = rows::Run(lines); row; row = lines.Next()) deposits.push_back(lines.GetInt(0));
     query.SetStatement(Col::Transaction, SelectOp::NotIn, InList(deposits));
@@ -78,7 +84,7 @@ MissingPayrollWatch::MissingPayrollWatch() : m_paychecks(PaycheckCount()) {}
 bool MissingPayrollWatch::ServiceHadMore() const { return PaycheckCount() != m_paychecks; }
 
 bool ServiceMayHavePaid() {
-    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
+    DQEWrapper query = NewDeposits();
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     query.SetStatement(Col::EverSent, SelectOp::Equal, SentUnanswered);
     query.SetStatement(Col::OnService, SelectOp::Equal, true);

@@ -33,7 +33,7 @@ private:
     std::int32_t m_paychecks;
 };
 
-// Whether paychecks wait that were sent without a response and that the service pays, if it has them.
+// Whether direct deposits wait that were sent without a response and that the service pays, if it has them.
 bool ServiceMayHavePaid();
 
 // The number of paychecks of that date if none of them has a service ID, else 0.

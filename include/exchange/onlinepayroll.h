@@ -45,7 +45,7 @@ public:
     // is null: the update before it can hold it back.
     bool GoOnline();
     const PSStatusLog& GetStatusLog() const { return m_log; } // of the last GoOnline
-    // Takes the place of Init for an update alone, without questions. No vendor is paid then.
+    // Takes the place of Init for an update alone, without questions. No payroll is sent then, and no vendor is paid.
     bool AddQueueItems(CPayrollDataRequestSummary*);
     void ClearQueue();
     void DeleteQueue();

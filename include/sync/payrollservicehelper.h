@@ -51,8 +51,9 @@ public:
     virtual std::int32_t FinishDeleteTransData();
     virtual std::int32_t FillInTxn(TransTag*); // a copy is new to the service
     virtual std::int32_t PreLockValidate() { return 0; }
-    // Returns RESULT_NOT_PREPARED if no ID could be assigned or a log not written: abort the edit. Returns E_FAIL if a
-    // marking handler failed: the paycheck is saved anyway.
+    // Returns RESULT_NOT_PREPARED if no ID could be assigned or a log not written, and RESULT_WAS_SENT if a paycheck
+    // has been sent since PreLockValidate: abort the edit. Returns E_FAIL if a marking handler failed: the paycheck is
+    // saved anyway.
     virtual std::int32_t SetDataBeforeRecord();
     virtual std::int32_t ValidatePayrollServiceID(std::uint32_t) { return 0; }
     virtual std::int32_t Void();
@@ -86,6 +87,9 @@ public:
     std::int32_t PreLockValidate() override;
     std::int32_t SetDataBeforeRecord() override;
     std::int32_t FinishDeleteTransData() override;
+
+private:
+    bool m_wasUnsent = false; // at the last PreLockValidate
 };
 
 class PAYROLL_API CBeginBalPayrollServiceHelper : public CPayrollServiceHelper {
