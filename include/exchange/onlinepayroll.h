@@ -9,7 +9,7 @@
 //     }
 //     center.DeleteQueue(); // always: the records of the upload stay locked until then
 //
-// Every further try starts with ClearQueue and Init. A second GoOnline without them fails.
+// Every further try starts with ClearQueue and Init, since a request that was sent is not sent again.
 #include "api.h"
 #include "exchange/onlinesendmanager.h"
 #include "exchange/psstat.h"

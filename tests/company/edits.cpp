@@ -16,6 +16,7 @@
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
+#include "host/wagecalc/taxtablefile.h"
 #include "resources/forms.h"
 #include "resources/texts/confirmations.h"
 #include "resources/texts/restrictions.h"
@@ -257,6 +258,7 @@ TEST_F(Edits, OnlyUnsentPaychecksCanBeDeleted) {
 }
 
 TEST_F(Edits, ALateDepositIsNotRecreatedBeforeDirectDepositIsActive) {
+    ASSERT_TRUE(LoadTaxTable());
     SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
     SetFeatureStatus(FeatureDD, ESG_FS_APPLIED_FOR);
     StopClockAt({3, 25, 2026});
