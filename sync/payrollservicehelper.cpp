@@ -6,6 +6,7 @@
 #include "foundation/recordchange.h"
 #include "foundation/supportmodes.h"
 #include "host/companysettings/dynamicprefs.h"
+#include "host/filingbridge/eferecords.h"
 #include "host/hostbase/errors.h"
 #include "host/hostbase/texts.h"
 #include "host/ledgerentries/payitem.h"
@@ -76,6 +77,13 @@ bool AddsUnpaidDeposit(CPayrollTransaction& paycheck) {
     const TransTag* const stored = StoredRecord(&paycheck);
     return !stored || stored->GetMaster()->Fields().isDraft || !HasDirectDepositTarget(*stored) ||
            stored->GetMaster()->GetDate() != paycheck.GetDate();
+}
+
+// Whether the object has an ID from a save that was rolled back, or from the transaction that it is a copy of. The next
+// ID was rolled back too, so another transaction has that ID or will get it.
+bool HasUnstoredID(CPayrollTransaction& transaction) {
+    const TransTag* const stored = StoredRecord(&transaction);
+    return !PayrollServiceDownloadingData() && (!stored || stored->GetTarget(0)->GetPayrollServiceID() == 0);
 }
 
 bool IsMarkingExempt(const CPayrollTransaction* transaction) {
@@ -206,6 +214,7 @@ std::int32_t CPayrollServiceHelper::SetDataBeforeRecord() try {
 
 bool CPayrollServiceHelper::Mark(DateType32 date, bool directDeposit) {
     CPayrollTransaction& transaction = *m_pTransaction;
+    if (HasUnstoredID(transaction)) transaction.SetPayrollServiceID(0);
     if (IsPaidElsewhere(transaction)) return true;
     const bool isPaycheck = IsPaycheckView(transaction.GetView());
     if (transaction.GetPayrollServiceID() == 0) {
@@ -446,6 +455,12 @@ CLiabilityCheckPayrollServiceHelper::CLiabilityCheckPayrollServiceHelper(CLiabil
     : CPayrollServiceHelper(payment) {}
 
 std::int32_t CLiabilityCheckPayrollServiceHelper::_PreLockValidateForDelete() {
+    // The filing service pays it. Without the check its liability would be due again.
+    const Util::TString status = m_pTransaction->GetEPayStatus();
+    if (status == EFPStatusText(LiabilityPayment::EFPSubmitted) ||
+        status == EFPStatusText(LiabilityPayment::EFPAcknowledged)) {
+        return RESULT_WAS_SENT;
+    }
     return MustStay(m_pTransaction) ? RESULT_TRANSACTION_ON_SERVICE
                                     : CPayrollServiceHelper::_PreLockValidateForDelete();
 }

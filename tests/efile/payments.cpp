@@ -5,6 +5,7 @@
 #include "host/storehost/statement.h"
 #include "resources/messages.h"
 #include "resources/texts/warnings.h"
+#include "sync/payrollservicehelper.h"
 #include "tests/efile/efiletest.h"
 
 namespace {
@@ -136,6 +137,20 @@ TEST_F(TaxPayment, NoFailureAfterALostReplySaysThatTheEngineHasNothing) {
     }
     EXPECT_EQ(Pay(check), EfeOutcomeUnknown);
     EXPECT_EQ(Combined(checkOfForm).Submit(), EfeOutcomeUnknown);
+}
+
+TEST_F(TaxPayment, ACheckThatTheEngineHasIsNotDeleted) {
+    const std::uint32_t record = NewCheck();
+    const auto mayBeDeleted = [record] {
+        const auto check = Check(record);
+        return CLiabilityCheckPayrollServiceHelper(check.get()).PreLockValidateForDelete() >= 0;
+    };
+    EXPECT_TRUE(mayBeDeleted());
+    EXPECT_EQ(Pay(record), S_OK);
+    EXPECT_FALSE(mayBeDeleted());
+    engine.Follow(engine.responses.size(), "EFEReject");
+    EXPECT_EQ(Sync(), S_OK);
+    EXPECT_TRUE(mayBeDeleted());
 }
 
 TEST_F(TaxPayment, AResponseThatCannotBeAppliedComesAgain) {

@@ -406,6 +406,25 @@ TEST_F(Hooks, DeletingASentTransactionIsRestrictedAndLogged) {
     EXPECT_EQ(CWendraDeletedItemsLog().FirstPayrollTx(), 5u);
 }
 
+TEST_F(Hooks, ASaveThatIsRepeatedAfterARollbackTakesAnIDOfItsOwn) {
+    DepositOnly();
+    const std::string deposits = byDeposit;
+    const std::uint32_t record = First(TVIEW_PAYCHECK, deposits);
+    const auto repeated = Open<CPaycheck>(record);
+    const auto other = Open<CPaycheck>(First(TVIEW_PAYCHECK, deposits + " AND rec > " + std::to_string(record)));
+    const auto save = [](CPaycheck& paycheck, bool commits) {
+        RollbackOnExit edit;
+        paycheck.SetDate(DateAdd(GetSystemDate(), 7));
+        EXPECT_EQ(Hook(paycheck), 0);
+        EXPECT_TRUE(!commits || (paycheck.Save() >= 0 && edit.Commit()));
+    };
+    save(*repeated, false);
+    save(*other, true);
+    save(*repeated, true);
+    EXPECT_EQ(other->GetPayrollServiceID(), 700u);
+    EXPECT_EQ(repeated->GetPayrollServiceID(), 701u);
+}
+
 TEST_F(Hooks, OpeningBalancesStayBeforeTheTaxService) {
     TaxServiceSince({4, 1, 2025});
     const auto balance = Open<CBeginBal>(First(TVIEW_BEGINBALCHECK));
