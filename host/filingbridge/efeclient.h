@@ -1,7 +1,7 @@
 #pragma once
-// The e-file engine at the server that the setting "EFileHost" names, over HTTPS. An agency sign-in that is missing or
-// refused is asked for with the dialog "agency_sign_in", whose values are "user", "password" and "remember" ("1", "0").
-// The dialog also gets "agency", and "refused" after a wrong sign-in.
+// The e-file engine at the server that the setting "EFileHost" names as HOST:PORT, over HTTPS. An agency sign-in that
+// is missing or refused is asked for with the dialog "agency_sign_in", whose values are "user", "password" and
+// "remember" ("1", "0"). The dialog also gets "agency", and "refused" after a wrong sign-in.
 #include "host/filingbridge/efeengine.h"
 
 #include <functional>

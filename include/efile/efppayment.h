@@ -1,7 +1,9 @@
 #pragma once
-// Pays a liability check electronically. The host has stored the check with its e-pay fields, an ID from NewFilingId
-// and the status "VXSent". A check that the engine rejects ("EFEReject") is never paid: the host voids it, so that its
-// liability is due again, and pays that with a new check.
+// Pays a liability check electronically. The host has stored the check with an ID from NewFilingId (SetEfpServerId),
+// the status "VXSent" (SetEPayStatus), SetEPaySubmit(true), the positive total (SetEPayAmount), SetEPayRules,
+// SetPaymentReasonCode, and a bank account that has a number, a routing number and a type. A check that the engine
+// rejects ("EFEReject") is never paid: the host voids it, so that its liability is due again, and pays that with a new
+// check.
 #include "efile/efptransaction.h"
 #include "host/filingbridge/upcomingpayments.h"
 

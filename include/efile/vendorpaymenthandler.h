@@ -5,7 +5,8 @@
 // only a refusal of their first post undoes.
 //
 // Payments are not locked during the request. A host lets users void one at any time, but never change or delete it:
-// the service may have it, whatever its status.
+// the service may have it, whatever its status. A void after the pay date recovers no money. After restoring a backup,
+// the host must compare the payments with the service's: those that the file lacks would be paid again.
 #include "api.h"
 #include "host/corekit/baltype.h"
 #include "host/filingbridge/billpayment.h"

@@ -9,7 +9,8 @@
 //     }
 //     center.DeleteQueue(); // always: the records of the upload stay locked until then
 //
-// Every further try starts with ClearQueue and Init, since a request that was sent is not sent again.
+// Every further try starts with ClearQueue and Init, also after DeleteQueue: a request that was sent is not sent again,
+// and without a queue Init returns false.
 #include "api.h"
 #include "exchange/onlinesendmanager.h"
 #include "exchange/psstat.h"

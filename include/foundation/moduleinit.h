@@ -1,6 +1,11 @@
 #pragma once
 // Start-up and unload of the library. The host calls VXPSInitModule once its preferences and lists are ready. The
 // stored handles are valid for the life of the process and always refer to the open company file.
+//
+//     start   SetAppFolder, HttpClient::TrustAuthority for a test service, LoadTaxTable, VXPSInitModule
+//     open    CompanyFile::Open, PaySvcFileOpenMessage, then the waiting messages
+//     close   CNotifyDataCloseSystem, CompanyFile::Close, CNotifyDataSystemClosed, CleanUpServiceObjects
+//     end     UnloadHelper::UnloadAll
 #include "api.h"
 
 #include <string>

@@ -9,6 +9,9 @@
 // The hooks return 0 or a code; a negative code means refused or failed. Their changes to the transaction are stored
 // when the host writes it, but they write ID counters and logs themselves. One host transaction around hook and write
 // keeps these together.
+//
+// The hooks do not judge the date of a new paycheck. Before it is written, the host asks PSRestrictTokenOutOfSynch,
+// PSRestrictPaycheckDate, PSRestrictCreatePaycheck and ValidatePaycheckDate.
 #include "api.h"
 #include "host/hostbase/dates.h"
 #include "host/journalengine/views.h"
