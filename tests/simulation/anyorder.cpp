@@ -3,10 +3,13 @@
 #include "tests/simulation/harness.h"
 #include "tests/simulation/walk.h"
 
+#include <algorithm>
+#include <array>
 #include <optional>
 
 namespace {
 
+using namespace std::string_literals;
 using Moves = std::vector<Move>;
 
 constexpr std::size_t movesPerWalk = 25, movesPerCheck = 5;
@@ -80,23 +83,67 @@ protected:
         }
         return failure;
     }
+
+    void ExpectSuccess(const Moves& moves) const {
+        const std::optional<Failure> first = Play(moves);
+        if (!first) return;
+        const Failure failure = Shorten(moves, *first);
+        std::string commands;
+        for (const std::string& command : failure.commands) commands += "  " + command + "\n";
+        const std::string test = testing::UnitTest::GetInstance()->current_test_info()->test_suite_name();
+        ADD_FAILURE() << failure.text << "\nAgain: ./test simulation " << seed << " --gtest_filter='" << test << ".*"
+                      << company << "*'\nThe shortest sequence that fails:\n"
+                      << commands;
+    }
 };
 
-TEST_P(AnyOrder, OfStepsLeavesAUserAbleToPayAndTheServiceWithTheSamePayroll) {
-    const Moves moves = RandomMoves();
-    const std::optional<Failure> first = Play(moves);
-    if (!first) return;
-    const Failure failure = Shorten(moves, *first);
-    std::string commands;
-    for (const std::string& command : failure.commands) commands += "  " + command + "\n";
-    ADD_FAILURE() << failure.text << "\nAgain: ./test simulation " << seed << " --gtest_filter='*AnyOrder*" << company
-                  << "*'\nThe shortest sequence that fails:\n"
-                  << commands;
+TEST_P(AnyOrder, OfStepsLeavesAUserAbleToPayAndTheServiceWithTheSamePayroll) { ExpectSuccess(RandomMoves()); }
+
+std::string NameOf(const testing::TestParamInfo<std::tuple<std::string, std::uint64_t>>& info) {
+    return std::get<0>(info.param) + std::to_string(std::get<1>(info.param));
 }
 
 INSTANTIATE_TEST_SUITE_P(
     Companies, AnyOrder,
     testing::Combine(testing::Values("bakery", "garage", "bookshop", "florist", "cafe"), testing::ValuesIn(Seeds({1}))),
-    [](const auto& info) { return std::get<0>(info.param) + std::to_string(std::get<1>(info.param)); });
+    NameOf);
+
+const std::array<std::string, 3> companies{"florist", "cafe", "bookshop"};
+
+// Each seed takes the three companies together through all departures.
+class Return : public AnyOrder {
+protected:
+    Moves RandomMoves() const {
+        constexpr std::size_t absences = 2;
+        const std::string pause = "deposits pause"; // the only one that includes the return
+        std::vector departures{
+            "leaves by feature"s, "leaves by update"s, "is cancelled"s, "is cancelled, keeping marks"s, pause, pause};
+        std::vector work{"void"s, "lost response"s, "other copy"s}; // the last restores the backup
+        std::mt19937_64 random(seed);
+        std::ranges::shuffle(departures, random);
+        const auto place = std::ranges::find(companies, company) - companies.begin();
+        std::ranges::rotate(work, work.begin() + place);
+
+        std::vector<std::string> names{"other copy", "pay"};
+        if (company != "cafe") names.insert(names.begin(), "returns by page"); // the cafe has signed up
+        for (std::size_t i = 0; i < absences; ++i) {
+            const std::string& departure = departures[static_cast<std::size_t>(place) * absences + i];
+            std::vector absence{departure};
+            if (departure != pause) absence.push_back(random() % 2 ? "returns by page" : "returns by wizard");
+            for (std::size_t one = i; one < work.size(); one += absences)
+                absence.insert(absence.begin() + static_cast<std::ptrdiff_t>(random() % absence.size()), work[one]);
+            names.insert(names.end(), absence.begin(), absence.end());
+            names.push_back(check);
+        }
+        Moves moves;
+        for (const std::string& name : names) moves.push_back({name, random()});
+        return moves;
+    }
+};
+
+TEST_P(Return, ToTheServicesLeavesTheYearAsItWasPaid) { ExpectSuccess(RandomMoves()); }
+
+INSTANTIATE_TEST_SUITE_P(Companies, Return,
+                         testing::Combine(testing::ValuesIn(companies), testing::ValuesIn(Seeds({1}))), NameOf);
 
 } // namespace

@@ -1,5 +1,7 @@
 #include "tests/simulation/clerk.h"
 
+#include "tests/program/signupscript.h"
+
 #include <regex>
 #include <sstream>
 #include <string_view>
@@ -23,6 +25,17 @@ const Habit habits[] = {
     {"form 32510", {"tick 29747", "press OK", "tick 29747", "press OK"}}, // a change of a sent paycheck
     {"form 32511", {"type 32502 yes", "press OK"}},                       // late payments
     {"form 11471", {"tick 114", "press 51"}},
+    {"pane 19908", {"next", "type 18205 MY COMPANY", "next"}}, // the panes of the sign-up; it refuses some names
+    {"pane 19974", {"tick 18355", "next"}},
+    {"pane 19910", {"choose 18309", "next"}},
+    {"pane 19911", {"choose 18220", "next"}},
+    {"pane 19916", {"press 18302", "next"}},
+    {"pane 20014", {"press 18422", "next"}},
+    {"pane 20012", {"choose 18417", "next"}},
+    {"pane 20000", {"choose 18414", "next"}},
+    {"pane 19991", {"choose 182", "next"}},
+    {"pane 19957", {"press 18303", "cancel"}},
+    {"pane 19959", {"cancel"}}, // not sent
     {"pane", {"next", "finish"}},
     {"form", {"press OK", "press 51"}},
     {"dialog", {"ok"}},
@@ -51,8 +64,28 @@ std::string PromptAtEndOf(const std::string& shown) {
 
 } // namespace
 
-std::string Clerk::Reply(const std::string& prompt) {
+// For the panes of the sign-up that ask for the amounts of a quarter, as the step "totals" prints them.
+std::string Clerk::NextAmount(const std::string& window) {
+    const std::string heading = "Federal Amounts of Quarter ";
+    if (const std::size_t quarter = window.find(heading); quarter != window.npos) {
+        const std::string number(1, window[quarter + heading.size()]);
+        m_amounts.clear();
+        m_amounts.str(SignUpScript::QuarterFrom(Run({"totals", today.substr(0, 4), number, m_company}).text));
+    }
+    std::string line = leave;
+    while (std::getline(m_amounts, line) && line.starts_with("pane")) {
+    }
+    return m_amounts ? line : leave;
+}
+
+std::string Clerk::Reply(const std::string& prompt, const std::string& window) {
+    constexpr std::size_t mostLines = 300;
+    if (m_typed.size() > mostLines) return leave;
     if (prompt.starts_with("PIN")) return Pin();
+    // A wizard can show the same pane for each of several taxes, items or quarters.
+    if (prompt.starts_with("pane") && window.find("== ") != window.npos) m_asked.clear();
+    if (window.find("use another filing method?") != window.npos) return "2";
+    if (prompt.starts_with("pane 19927") || prompt.starts_with("pane 19985")) return NextAmount(window);
     const std::size_t times = m_asked[prompt]++;
     for (const Habit& habit : habits) {
         if (prompt.starts_with(habit.prompt)) return times < habit.lines.size() ? habit.lines[times] : leave;
@@ -61,11 +94,13 @@ std::string Clerk::Reply(const std::string& prompt) {
 }
 
 Outcome Clerk::Do(const Arguments& step, const std::string& service) {
+    m_company = step.back();
     m_typed.clear();
     m_asked.clear();
     Start(step, service);
+    std::size_t read = 0;
     while (const std::optional<std::string> prompt = WaitFor(PromptAtEndOf)) {
-        const std::string line = Reply(*prompt);
+        const std::string line = Reply(*prompt, shown.substr(std::exchange(read, shown.size())));
         m_typed.push_back(line == leave ? "Ctrl-C" : prompt->starts_with("PIN") ? "the PIN" : line);
         Type(line == leave ? line : line + "\n");
     }

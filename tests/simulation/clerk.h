@@ -4,6 +4,7 @@
 #include "tests/program/program.h"
 
 #include <map>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -15,8 +16,12 @@ public:
     void TestBody() override {}
 
 private:
-    std::string Reply(const std::string& prompt);
+    // `window` = the output since the last reply.
+    std::string Reply(const std::string& prompt, const std::string& window);
+    std::string NextAmount(const std::string& window);
 
+    std::string m_company;
     Arguments m_typed;
     std::map<std::string, std::size_t> m_asked; // how often each window has asked during this step
+    std::istringstream m_amounts;               // the lines for the panes that ask for amounts
 };

@@ -20,6 +20,7 @@
 #include "tests/simulation/harness.h"
 #include "tests/simulation/paymentbooks.h"
 #include "tests/simulation/provider.h"
+#include "tests/simulation/support.h"
 #include "tests/simulation/user.h"
 
 #include <gmock/gmock.h>
@@ -402,6 +403,7 @@ INSTANTIATE_TEST_SUITE_P(Seeds, VendorSimulation, testing::ValuesIn(Seeds({1, 2}
 
 int main(int count, char** arguments) {
     if (count > 1 && arguments[1] == std::string(userOption)) return RunAsUser(count, arguments);
+    if (count > 1 && arguments[1] == std::string(supportOption)) return RunAsSupport(count, arguments);
     if (count > 1 && arguments[1][0] != '-') UseOnlySeed(std::strtoull(arguments[1], nullptr, 10));
     testing::InitGoogleTest(&count, arguments);
     return RUN_ALL_TESTS();

@@ -8,6 +8,7 @@
 #include "tests/program/signupscript.h"
 #include "tests/simulation/paymentbooks.h"
 #include "tests/simulation/provider.h"
+#include "tests/simulation/support.h"
 
 #include <algorithm>
 #include <array>
@@ -82,14 +83,17 @@ void CheckOutcome(const Outcome& outcome) {
     if (!isKnown || outcome.Has("Sanitizer") || outcome.Has("runtime error:"))
         throw Finding("crash", std::to_string(outcome.code) + " " + outcome.text);
     if (outcome.code == usageError) throw Finding("refused as wrong usage", outcome.text);
-    if (outcome.Has("This is a fault of the program")) throw Finding("a fault that the service reports", outcome.text);
+    static const std::regex fault("[^\n]*This is a fault of the program[^\n]*");
+    if (std::smatch line; std::regex_search(outcome.text, line, fault))
+        throw Finding("a fault that the service reports", line[0]);
     // The update that follows a send of vendor payments or their voids can wait.
     if (outcome.code != 0 || outcome.Has("Your vendor payments were sent.") ||
         outcome.Has("The payroll service was told of the vendor payments that you voided.")) {
         return;
     }
     // Neither is a failure of this step: vendor payments that wait, and a deposit that a bank has returned.
-    static const std::regex failure("[^\n]*(could not (?!be paid)|cannot be (?!sent while)|failed|refused)[^\n]*");
+    static const std::regex failure("[^\n]*(could not (?!be paid)|cannot be (?!sent while|shown at the "
+                                    "terminal|finished on)|failed|refused)[^\n]*");
     if (std::smatch line; std::regex_search(outcome.text, line, failure))
         throw Finding("success after a failure", line[0]);
 }
@@ -122,6 +126,13 @@ std::span<const Walk::Kind> Walk::Kinds() {
         {"staff", 3, [](Walk& walk) { walk.StaffWork(); }},
         {"provider", 2, [](Walk& walk) { walk.ProviderChangesService(); }},
         {"tax service starts", 1, [](Walk& walk) { walk.StartTaxService(); }},
+        {"leaves by feature", 0, [](Walk& walk) { walk.LeaveByFeature(); }},
+        {"leaves by update", 0, [](Walk& walk) { walk.LeaveByUpdate(); }},
+        {"is cancelled", 0, [](Walk& walk) { walk.CancelServices(cancelling); }},
+        {"is cancelled, keeping marks", 0, [](Walk& walk) { walk.CancelServices(cancellingButKeepingMarks); }},
+        {"returns by page", 0, [](Walk& walk) { walk.ReturnByPage(); }},
+        {"returns by wizard", 1, [](Walk& walk) { walk.ReturnByWizard(); }},
+        {"deposits pause", 0, [](Walk& walk) { walk.PauseDeposits(); }},
         {"agencies", 3, [](Walk& walk) { walk.AgenciesDecide(); }, "bookshop"},
     };
     return kinds;
@@ -199,7 +210,8 @@ Outcome Walk::Do(Arguments step, const std::string& service) {
 
 void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     const std::string& name = step.front();
-    const bool enrols = name == "enrol" && outcome.Has(" is now ");
+    const bool signsUp = name == "sign-up" && outcome.Has("The tax service is active.");
+    const bool enrols = signsUp || (name == "enrol" && outcome.Has(" is now "));
     m_uploadsToCloud |= name == "account" && outcome.code == 0;
     m_corrected |= name == "correct";
     m_servicesChanged |= enrols;
@@ -217,10 +229,11 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     // A backup from before the first exchange is told nothing if another copy has left the service and enrolled again.
     const bool isTold = !outcome.Has("The company has left its payroll service.");
     if (isTold && outcome.Has("The exchange with the payroll service is complete.")) m_lacksPayroll = false;
-    if (name != "command" || outcome.code != 0) return;
+    if (!signsUp && (name != "command" || outcome.code != 0)) return;
     m_servicesChanged = true;
+    FollowAccount(UserId());
     WithService([&](const LocalService& service) {
-        m_deposits.TakeFirstUpload(service.Holdings(UserId()), m_notPaidByService);
+        m_deposits.TakeFirstUpload(service.Holdings(m_userId), m_notPaidByService);
     });
 }
 
@@ -235,12 +248,12 @@ void Walk::NoteUntold(const std::string& condition, bool isFinal) {
 
 void Walk::CheckThatNothingWaits() {
     if (m_company == "bookshop" && m_servicesChanged) return; // its employees wait for the first deposits
-    const Outcome status = m_clerk.Run({"status", m_company});
-    const std::size_t marks = status.text.find("Marked to send");
-    if (marks == std::string::npos) throw Finding("status", "does not show what waits\n" + status.text);
+    const std::string status = Status();
+    const std::size_t marks = status.find("Marked to send");
+    if (marks == std::string::npos) throw Finding("status", "does not show what waits\n" + status);
     static const std::regex appliedFor("TFP +(APPLIED|VERIFIED)"); // its first upload takes the payroll items
-    const bool itemsWait = std::regex_search(status.text, appliedFor);
-    std::istringstream lines(status.text.substr(marks));
+    const bool itemsWait = std::regex_search(status, appliedFor);
+    std::istringstream lines(status.substr(marks));
     std::string line;
     std::getline(lines, line); // the heading
     while (std::getline(lines, line) && !line.empty()) {
@@ -285,7 +298,7 @@ void Walk::VoidOrDelete(const char* step, const std::string& condition) {
 
 // Returns the next IDs that `status` shows, or "" if the tax service is not active.
 std::string Walk::IdsOfTaxService() const {
-    const std::string status = m_clerk.Run({"status", m_company}).text;
+    const std::string status = Status();
     static const std::regex active("TFP +ACTIVE[^]*(Next identifiers[^]*?\n\n)");
     std::smatch found;
     return std::regex_search(status, found, active) ? found[1].str() : "";
@@ -314,9 +327,9 @@ void Walk::ChangeFeature() {
 
 // --- the service, its staff and the agencies
 
-std::string Walk::UserId() const {
+std::vector<std::string> Walk::Accounts() const {
     const std::string accounts = m_clerk.state + "/service";
-    if (!std::filesystem::exists(accounts)) return "";
+    if (!std::filesystem::exists(accounts)) return {};
     const example::Subscription* const known = SubscriptionOf(m_company);
     std::vector<std::string> found;
     for (const auto& file : std::filesystem::directory_iterator(accounts)) {
@@ -326,6 +339,11 @@ std::string Walk::UserId() const {
         const bool isOther = isExample && !(known && known->userId == id);
         if (file.path().extension() == ".account" && !isOther) found.push_back(id);
     }
+    return found;
+}
+
+std::string Walk::UserId() const {
+    const std::vector<std::string> found = Accounts();
     if (found.size() < 2) return found.empty() ? "" : found.front();
     // It has left its service and enrolled again, with a new account.
     const std::string dump = m_clerk.Run({"dump", m_company}).text;
@@ -346,14 +364,23 @@ void Walk::WithService(const std::function<void(LocalService&)>& use) {
     use(service);
 }
 
+// A company that enrols again can get another account, and later the former one.
+void Walk::FollowAccount(const std::string& userId) {
+    if (!m_userId.empty() && userId != m_userId) {
+        m_otherAccounts[m_userId] = {m_deposits, m_notPaidByService};
+        auto [deposits, notPaid] = m_otherAccounts[userId];
+        notPaid.settled.merge(m_notPaidByService.settled);
+        m_deposits = deposits;
+        m_notPaidByService = notPaid;
+        m_restored = true; // one account lacks what the other has
+    }
+    m_userId = userId;
+}
+
 void Walk::Observe() {
     const std::string id = UserId();
     if (id.empty()) return;
-    if (!m_userId.empty() && id != m_userId) {
-        m_deposits = {};
-        m_restored = true; // the new account lacks what the old one has
-    }
-    m_userId = id;
+    FollowAccount(id);
     for (const std::string& paycheck :
          m_clerk.Sql("SELECT rec || '-' || timeStamp || ' ' || payPeriodEnd FROM trans WHERE view = " +
                          std::to_string(TVIEW_PAYCHECK),
@@ -497,7 +524,13 @@ void Walk::UseOtherCopy(bool keepsBoth) {
          (keepsBoth ? "; rm -r copy; mv new copy" : "") + "; sleep 1");
     // Two copies that write in the same second give different records the same unique ID, which only a test can do.
     std::this_thread::sleep_for(std::chrono::seconds(1));
-    m_restored = m_lacksPayroll = true;
+    m_lacksPayroll = true;
+    ForgetIds();
+}
+
+// The company file has lost service IDs. What the service has then comes back as new records.
+void Walk::ForgetIds() {
+    m_restored = true;
     if (UserId().empty()) return;
     WithService([&](const LocalService& service) {
         const host::ServiceHoldings held = service.Holdings(UserId());
@@ -533,9 +566,13 @@ bool Walk::FollowAdvice(const std::string& message) {
         const bool needsNumber = std::ranges::find(step, "NUMBER") != step.end();
         const bool isVoid = needsNumber && step.front() == "void";
         if ((needsNumber && !isVoid) || step.front() == "pay" || step.front() == "paychecks") continue;
-        if (step.front() == "sign-up") SendBalance(); // the short way, which "enrol" has printed
-        else if (!isVoid) stillFails = Do(step).code != 0;
-        else if (stillFails) VoidThoseThatWait(message);
+        if (!isVoid) {
+            const Outcome outcome = Do(step);
+            stillFails = outcome.code != 0;
+            RepeatVoid(outcome.text);
+        } else if (stillFails) {
+            VoidThoseThatWait(message);
+        }
         followed = true;
     }
     return followed;
@@ -549,6 +586,22 @@ void Walk::VoidThoseThatWait(const std::string& message) {
     for (const std::string& number : numbers) Do({"void", number});
 }
 
+// Returns whether the message names a void that this copy of the company file lacks.
+bool Walk::RepeatVoid(const std::string& message) {
+    static const std::regex lacking(
+        "Paycheck \\d+ \\((.+)\\) of (\\d+)-(\\d+)-(\\d+) is void at the payroll service, but not");
+    std::smatch found;
+    if (!std::regex_search(message, found, lacking)) return false;
+    const DateType32 date(std::stoi(found[3]), std::stoi(found[4]), std::stoi(found[2]));
+    const std::string condition = " AND NOT isVoid AND t.date = " + std::to_string(date.Raw());
+    for (const std::string& number : m_clerk.Sql(
+             "SELECT t.rec FROM trans t JOIN name n ON n.rec = payee WHERE t.view = " + std::to_string(TVIEW_PAYCHECK) +
+                 " AND n.name = '" + found[1].str() + "'" + condition,
+             m_company))
+        Do({"void", number});
+    return true;
+}
+
 // The bookshop's payroll goes in batches, and what is due to the agencies by itself.
 Outcome Walk::PayOrSend() {
     if (m_company != "bookshop") return Do({"pay"});
@@ -557,6 +610,7 @@ Outcome Walk::PayOrSend() {
     m_filesOnPaper = synced.Has("The company does not pay or file electronically.") ||
                      synced.Has("The company no longer pays or files electronically.");
     if (synced.code != 0 && !m_filesOnPaper) throw Finding("efile-sync", synced.text);
+    if (HasBothServices()) return Do({"pay"});
     constexpr std::int32_t mostBatches = 20;
     Outcome sent = Do({"send"});
     for (std::int32_t i = 0; i < mostBatches && sent.code == 0 && sent.Has("uploads the next batch."); ++i)
@@ -575,6 +629,9 @@ void Walk::PayAndCompare() {
             const bool isSent =
                 !vendorsWait && (someAreTooOld || outcome.Has("All is sent.") || m_company == "bookshop");
             if (isSent) CheckThatNothingWaits();
+            CheckYear();
+            CheckWithdrawals();
+            CheckConfirmation(outcome.text);
             return Compare(isSent);
         }
         said = outcome.text;
@@ -608,11 +665,14 @@ void Walk::Compare(bool isSent) {
         };
         const auto first = [](const Entries& entries) { return entries.empty() ? "" : entries.front(); };
         if (m_company == "bookshop") {
-            Entries violations = TaxViolations(File(), service.EFileSubmissions(id));
+            std::vector<host::EFileSubmission> submissions;
+            for (const std::string& account : Accounts())
+                std::ranges::copy(service.EFileSubmissions(account), std::back_inserter(submissions));
+            Entries violations = TaxViolations(File(), submissions);
             // The void that another copy has sent replaces a rejected payment, and has no e-file status. After
             // the end of the service a copy gets no payments that it lacks. One that lacks a void owes more, as does a
             // company after a correction, and pays the rest in addition.
-            const Entries paid = TaxEntriesOfService(service.EFileSubmissions(id));
+            const Entries paid = TaxEntriesOfService(submissions);
             const auto isRest = [&](const std::string& one) {
                 static const std::regex amount(", \\d+ cents");
                 std::smatch found;

@@ -14,6 +14,7 @@
 #include <span>
 #include <stdexcept>
 #include <string>
+#include <utility>
 #include <vector>
 
 // One move of a walk. The seed decides its details, which also depend on what the company has by then.
@@ -22,7 +23,7 @@ struct Move {
     std::uint64_t seed = 0;
 };
 
-inline constexpr char endOfDeposits[] = "deposits end"; // a move that Names() leaves out
+inline constexpr char endOfDeposits[] = "deposits end"; // a move that Names() leaves out, as it does the returns
 
 // What must not happen.
 class Finding : public std::runtime_error {
@@ -76,6 +77,7 @@ private:
     // Follows the commands that the message names. Returns false if there are none.
     bool FollowAdvice(const std::string& message);
     void VoidThoseThatWait(const std::string& message);
+    bool RepeatVoid(const std::string& message);
     Outcome PayOrSend();
     bool IsWhole() const;
     Uploads WhatIsSent() const;
@@ -87,6 +89,8 @@ private:
     void SignUp();
     void VoidOrDelete(const char* step, const std::string& condition);
     void Enrol();
+    std::string Status() const { return m_clerk.Run({"status", m_company}).text; }
+    bool HasBothServices() const;
     std::string IdsOfTaxService() const;
     void EndDeposits();
     void ChangeFeature();
@@ -99,11 +103,26 @@ private:
     void ProviderChangesService();
     void AgenciesDecide();
     void UseOtherCopy(bool keepsBoth);
+    void ForgetIds();
+
+    // These are defined in returns.cpp.
+    void Support(const char* work);
+    void LeaveByFeature() { Do({"feature", "TFP", "TERMINATED"}); }
+    void LeaveByUpdate();
+    void CancelServices(const char* work);
+    void ReturnByPage();
+    void ReturnByWizard();
+    void PauseDeposits();
+    void CheckConfirmation(const std::string& paid) const;
+    void CheckYear() const;
+    void CheckWithdrawals();
 
     void WithService(const std::function<void(host::LocalService&)>& use);
     void AsProvider(const std::function<std::string(host::LocalService&)>& act);
+    void FollowAccount(const std::string& userId);
     void Observe();
     void CheckVoids(const host::ServiceHoldings& held);
+    std::vector<std::string> Accounts() const;
     std::string UserId() const; // "" until the service has an account of the company
     std::string File() const { return m_clerk.state + "/" + m_company + ".company"; }
     void SetDay(DateType32 day);
@@ -115,7 +134,7 @@ private:
     DateType32 m_day;
     std::string m_userId; // of the account at the last exchange
     std::vector<std::string> m_commands;
-    bool m_restored = false;           // an older copy of the company file was used
+    bool m_restored = false;           // an older copy was used, or the services were cancelled
     bool m_lacksPayroll = false;       // and the service has not told the company yet what it lacks
     bool m_mayPayTwice = false;        // was never told, or has recreated paychecks that it was told to check
     bool m_hasLeft = false;            // its payroll service
@@ -132,5 +151,6 @@ private:
     StaffRecords m_notPaidByService; // those of the staff, and what the first upload of a year adds
     StaffRecords m_beforeRestore;    // these can come back with other unique IDs
     Deposits m_deposits;
-    std::map<std::string, std::string> m_periods; // of paychecks, by unique ID
+    std::map<std::string, std::pair<Deposits, StaffRecords>> m_otherAccounts; // the last two, by user ID
+    std::map<std::string, std::string> m_periods;                             // of paychecks, by unique ID
 };

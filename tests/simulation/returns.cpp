@@ -1,0 +1,168 @@
+// How a company of a walk leaves all services and comes back, and what its books must show.
+#include "host/journalengine/views.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/ofxmodel/codes.h"
+#include "host/storehost/companyfile.h"
+#include "tests/program/printedtotals.h"
+#include "tests/simulation/reader.h"
+#include "tests/simulation/support.h"
+#include "tests/simulation/walk.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <regex>
+
+namespace {
+
+bool IsActive(const std::string& feature, const std::string& status) {
+    return std::regex_search(status, std::regex("\n  " + feature + " +ACTIVE"));
+}
+
+// In the last confirmation that the program has printed; 0 without one.
+std::int64_t LastCents(const std::string& printed, const std::string& label) {
+    const std::size_t line = printed.rfind("\n" + label + " ");
+    if (line == printed.npos) return 0;
+    std::string amount;
+    std::istringstream(printed.substr(line + 1 + label.size())) >> amount;
+    return CentsOf(amount);
+}
+
+} // namespace
+
+using host::LocalService;
+
+// --- leaving
+
+void Walk::LeaveByUpdate() {
+    AsProvider([&](LocalService& service) {
+        constexpr auto ended = LocalService::Status::Terminated;
+        service.SetServices(UserId(), ended, ended);
+        return "ends both services";
+    });
+    Do({"update"});
+}
+
+void Walk::Support(const char* work) {
+    static const std::string program = std::filesystem::read_symlink("/proc/self/exe");
+    const std::string arguments = " " + m_company + " " + m_clerk.today;
+    Note("build/test/tests/test_simulation " + std::string(supportOption) + " " + work + " state" + arguments);
+    const std::string command = program + " " + supportOption + " " + work + " " + m_clerk.state + arguments + " >" +
+                                m_clerk.state + "/support";
+    if (std::system(command.c_str()) != 0) throw Finding("support", work);
+}
+
+void Walk::CancelServices(const char* work) {
+    ForgetIds();
+    Support(work);
+    m_hasLeft = m_servicesChanged = true;
+}
+
+void Walk::PauseDeposits() {
+    using Status = LocalService::Status;
+    const bool byProvider = Pick(2) != 0;
+    for (const auto& [status, name] : {std::pair(Status::Terminated, "TERMINATED"), {Status::Active, "ACTIVE"}}) {
+        if (byProvider) {
+            AsProvider([&](LocalService& service) {
+                service.SetServices(UserId(), status, {});
+                return std::string("direct deposit is now ") + name;
+            });
+            Do({"update"});
+        } else {
+            Do({"feature", "DD", name});
+        }
+        if (status == Status::Terminated) Do({"pay"});
+    }
+}
+
+// --- coming back, to both services
+
+bool Walk::HasBothServices() const {
+    const std::string status = Status();
+    return IsActive("DD", status) && IsActive("TFP", status);
+}
+
+void Walk::ReturnByPage() {
+    Outcome last;
+    for (std::int32_t triesLeft = 3; triesLeft > 0 && !HasBothServices(); --triesLeft) {
+        for (const char* const service : {"direct-deposit", "tax-service"}) {
+            last = Do({"enrol", service});
+            if (last.Has("Run this step again")) last = Do({"enrol", service}); // confirms the bank account
+        }
+        FollowAdvice(last.text); // such as the first upload
+    }
+    if (!HasBothServices()) throw Finding("cannot return by the page", last.text);
+}
+
+// It needs a plan with the tax service, which a company loses when it leaves.
+void Walk::ReturnByWizard() {
+    if (Status().find("Payroll service\n  none") != std::string::npos) Support(givingPlan);
+    Outcome signedUp = Do({"sign-up"});
+    for (std::int32_t triesLeft = 3; triesLeft > 0 && signedUp.Has("goes on with it."); --triesLeft) {
+        if (!RepeatVoid(signedUp.text)) Do({signedUp.Has("./run correct") ? "correct" : "update"});
+        signedUp = Do({"sign-up"});
+    }
+    if (signedUp.Has("goes on with it."))
+        throw Finding("cannot return by the wizard", signedUp.text.substr(signedUp.text.rfind("\n== ")));
+}
+
+// --- the books
+
+// A new payroll is sent with what the company's services pay.
+void Walk::CheckConfirmation(const std::string& paid) const {
+    if (paid.find("  written") == paid.npos) return; // an upload of earlier payroll
+    std::int64_t deposits = 0, taxes = 0;            // of the newest payroll
+    Reader(File()).Each(
+        Util::FormatText(
+            "SELECT sum(-l.amount * (ddAccountNumber <> '')), sum(iif(major, l.amount, -l.amount) * (i.type "
+            "BETWEEN %d AND %d)) FROM line l JOIN trans t ON t.rec = l.trans JOIN pay_item i ON i.rec = "
+            "payItem WHERE NOT minor AND NOT isVoid AND NOT isDraft AND t.view = %d AND t.date = (SELECT "
+            "max(date) FROM trans WHERE view = t.view AND NOT isVoid)",
+            FederalTaxItem, OtherTaxItem, TVIEW_PAYCHECK),
+        [&](const Reader::Row& row) {
+            deposits = row.Int(0);
+            taxes = row.Int(1);
+        });
+    const std::string status = Status();
+    if (!IsActive("DD", status)) deposits = 0;
+    const bool startsLater = paid.find("and the company itself those") != paid.npos;
+    if (!IsActive("TFP", status) || startsLater) taxes = 0;
+    if (LastCents(paid, "Direct Deposit") != deposits || LastCents(paid, "Taxes") != taxes)
+        throw Finding("the newest payroll", std::to_string(deposits) + " cents of deposits and " +
+                                                std::to_string(taxes) + " of taxes were not confirmed\n" + paid);
+}
+
+void Walk::CheckYear() const {
+    const Outcome totals = m_clerk.Run({"totals", std::to_string(m_day.GetFullYear()), m_company});
+    CompanyFile::Open(File());
+    const Figures ofPaychecks = FiguresBySql({1, 1, m_day.GetFullYear()}, {12, 31, m_day.GetFullYear()});
+    CompanyFile::Close();
+    if (FiguresOf(totals) != ofPaychecks) throw Finding("the totals differ from the paychecks", totals.text);
+
+    const Reader file(File());
+    file.Each(
+        "SELECT n.name || ' for the period until ' || printf('%02d/%02d', payPeriodEnd >> 8 & 255, payPeriodEnd & "
+        "255) FROM trans t JOIN line l ON l.trans = t.rec AND position = 0 JOIN name n ON n.rec = l.name "
+        "WHERE t.view = " +
+            std::to_string(TVIEW_PAYCHECK) +
+            " AND NOT isVoid AND NOT isDraft GROUP BY n.rec, payPeriodEnd "
+            "HAVING count(*) > 1",
+        [](const Reader::Row& row) { throw Finding("two paychecks", row.Text(0)); });
+}
+
+// The company file has no withdrawal of the payroll service more often than the service itself.
+void Walk::CheckWithdrawals() {
+    std::map<std::string, std::int32_t> times;
+    WithService([&](const LocalService& service) {
+        for (const std::string& id : Accounts())
+            for (const auto& one : service.Holdings(id).transactions)
+                if (one.type == OELiabilityCheckTx) ++times[one.date + " " + std::to_string(one.cents)];
+    });
+    const Reader file(File());
+    file.Each(
+        "SELECT printf('%d-%02d-%02d %d', date >> 16, date >> 8 & 255, date & 255, amount) FROM trans t "
+        "JOIN line ON trans = t.rec AND position = 0 JOIN name n ON n.rec = payee WHERE NOT isVoid AND t.view = " +
+            std::to_string(TVIEW_LIABCHECK) + " AND n.name LIKE 'Halvern%'",
+        [&](const Reader::Row& row) {
+            if (--times[row.Text(0)] < 0) throw Finding("a withdrawal is booked twice", row.Text(0));
+        });
+}

@@ -1,0 +1,52 @@
+#include "tests/simulation/support.h"
+
+#include "app/example/services.h"
+#include "app/host/host.h"
+#include "foundation/supportmodes.h"
+#include "host/commandhub/arguments.h"
+#include "host/hostbase/clocktime.h"
+#include "host/hostbase/dates.h"
+#include "host/windows/clock.h"
+#include "resources/texts/service.h"
+#include "service/featurestatuschange.h"
+#include "service/servicestates.h"
+#include "tests/fixture/scripteddesk.h"
+#include "wizards/psapply.h"
+
+#include <filesystem>
+#include <iostream>
+#include <string>
+
+namespace {
+
+bool GivePlan() {
+    CArguments plan;
+    plan.PutString("ServiceKey", example::cafeSubscription.key);
+    plan.PutString("Subtype", std::to_string(example::cafeSubscription.subtype));
+    return ProcessSignupRespArgumentsV2(plan) == 0;
+}
+
+bool Cancel(PayrollClearLevel level) {
+    ScriptedDesk desk;
+    desk.Answer(text::EmergencyCancelQuestion, "Yes");
+    desk.AnswerText("Do you really want to cancel", "Yes");
+    desk.AllowBoxes();
+    GetSupportModes().restrictionsSuspended = true;
+    EmergencyCancelPSApply(level);
+    return NoServiceIsInUse();
+}
+
+} // namespace
+
+int RunAsSupport(int count, char** arguments) {
+    constexpr int usageError = 2, hour = 9, minute = 15;
+    if (count != 6) return usageError;
+    const std::string work = arguments[2], state = std::filesystem::absolute(arguments[3]), company = arguments[4];
+    Clock::Stop(DateToDateAndTime(StringToDate(arguments[5]), hour, minute, 0));
+    host::Start({.folder = state + "/application"});
+    const host::OpenedCompany open(state + "/" + company + ".company", "Rosa");
+    const bool done =
+        work == givingPlan ? GivePlan() : Cancel(work == cancellingButKeepingMarks ? KeepEverSent : ClearEverSent);
+    std::cout << work << (done ? " is done." : " has failed.") << std::endl;
+    return done ? 0 : 1;
+}
