@@ -57,7 +57,11 @@ bool CatchUp(Next next, bool isNeeded, host::WaitingDeposits& waiting) {
     const host::SendReport update = Update();
     waiting.LeaveOutKnown(update.reported);
     if (reads.Failed()) throw ReadFailure("What waits to be sent");
-    if (!update.updated) return !isNeeded && !terminal::EverInterrupted();
+    if (!update.updated) {
+        if (isNeeded || terminal::EverInterrupted()) return false;
+        std::cout << "The company pays its employees itself, so the payroll goes on without that update.\n\n";
+        return true;
+    }
     if (!update.lacksPayroll && !missing.ServiceHadMore()) return true;
     PrintServiceHadMorePayroll(Repetition(next));
     return false;

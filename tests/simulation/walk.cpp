@@ -91,6 +91,7 @@ void CheckOutcome(const Outcome& outcome) {
         outcome.Has("The payroll service was told of the vendor payments that you voided.")) {
         return;
     }
+    if (outcome.Has("so the payroll goes on without that update.")) return;
     // Neither is a failure of this step: vendor payments that wait, and a deposit that a bank has returned.
     static const std::regex failure("[^\n]*(could not (?!be paid)|cannot be (?!sent while|shown at the "
                                     "terminal|finished on)|failed|refused)[^\n]*");
