@@ -410,6 +410,9 @@ TEST_F(FirstUpload, ThatHasFailedCanBeRepeatedAfterAStartByTheProvider) {
     WithFault("gateway-down", [] { EXPECT_EQ(Upload(), InitialDataNotActivated); });
     staff.StartTaxService("2025-03-04");
     ASSERT_TRUE(Update().updated);
+    service.Misbehave("gateway-down", 1, Pass::Update);
+    EXPECT_EQ(Upload(), InitialDataNotSent);
+    EXPECT_EQ(Number("SELECT count(*) FROM trans WHERE view = 20 AND onlineState = 1"), 0) << "a send would carry them";
     ASSERT_EQ(Upload(), InitialDataSent) << testing::PrintToString(desk.Texts());
     ExpectTheYearOnceOnBothSides();
 }
