@@ -274,7 +274,9 @@ InitialPSDataResultType UploadInitialData(bool earlySignup, bool fileThisQuarter
     if (result != InitialDataSent) return AfterFailure(result);
     if (leavesMarks && !UnmarkHistoryOfStoppedUpload()) {
         Log::CheckFailed("UnmarkHistoryOfStoppedUpload()");
-        GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1); // so the upload counts as unconfirmed, and is repeated
+        // With this flag the upload counts as unconfirmed, and is repeated.
+        if (!GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1))
+            Log::CheckFailed("SetWendraSendFullPaycheckMods(1)");
         return InitialDataNotSent;
     }
     if (PSDebugFlag("DebugDownloadPatch", true))
