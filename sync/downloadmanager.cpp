@@ -126,11 +126,12 @@ bool HasSameListID(const TargType& own, const Mod& change) {
     return ReadOfxText(change.GetVXUniqueID()).View() == listId.str();
 }
 
-// Reads the transaction of the change if it has no service ID here. Only another copy of this file has sent it, as
-// happens with a restored backup, or it has lost its ID with an earlier end of the service.
+// Reads the transaction that the service has under an ID of which this file knows nothing. Only another copy of this
+// file has sent it, as happens with a restored backup, or it has lost its ID with an earlier end of the service. A
+// backup from before that end still has the old ID.
 template <class Mod>
-bool ReadUnnumbered(const Mod& change, TargType& own) {
-    return ReadTransWithListID(ReadOfxText(change.GetVXUniqueID()), own) && own.GetPayrollServiceID() == 0;
+bool ReadByListID(const Mod& change, TargType& own) {
+    return ReadTransWithListID(ReadOfxText(change.GetVXUniqueID()), own);
 }
 
 // A paycheck that is removed to be replaced could not be created again.
@@ -147,7 +148,7 @@ bool HasDeposits(const TargType& own) {
 bool IsOlderThanSent(const TargType& own, const OEPayCheckMod& change) {
     if (PSGetTxKind(own.GetView()) != PSTXN_PAYCHECK || !HasSameListID(own, change) || TakesNoNewPaychecks())
         return false;
-    if (own.GetPayrollServiceID() == 0) return true;
+    if (own.GetPayrollServiceID() != OfxTransactionID(change.GetPayCheckID())) return true;
     const PayByItem sent = PayOf(change);
     if (own.GetPayrollEverSent() != NeverSent || own.GetOnlineState() != ONLINE_TO_SEND || SourceTargIsVoid(own) ||
         change.GetVoid() || sent.empty()) {
@@ -617,14 +618,14 @@ bool CDownloadManager::UpdatePaycheck(const OEPayCheckMod& change, bool& recreat
     const std::uint32_t id = OfxTransactionID(change.GetPayCheckID());
     const std::uint32_t line = id == 0 ? 0 : PayCheckTargFromID(id);
     TargType stored;
-    const bool known = line != 0 ? stored.Read(line) : ReadUnnumbered(change, stored);
+    const bool known = line != 0 ? stored.Read(line) : ReadByListID(change, stored);
     const bool depositsOnly = CPayrollUpdateResponseSummary::HasDepositsOnly(change);
     if (line == 0 && depositsOnly) {
         Log::Trace("PS_INFO: Skipping the paycheck with id = %u, of which the service has only the deposits.\n", id);
         return true;
     }
-    const bool isUnnumbered = line == 0 && known && PSGetTxKind(stored.GetView()) == PSTXN_PAYCHECK;
-    if (isUnnumbered && SourceTargIsVoid(stored) && !change.GetVoid()) return MarkVoidToSend(stored, change);
+    const bool hasOtherID = line == 0 && known && PSGetTxKind(stored.GetView()) == PSTXN_PAYCHECK;
+    if (hasOtherID && SourceTargIsVoid(stored) && !change.GetVoid()) return MarkVoidToSend(stored, change);
     const bool deleted = line == 0 && m_deletedHere.paychecks.contains(id);
     if (!deleted && !depositsOnly && known && (IsOlderThanSent(stored, change) || HasBecomeCheck(stored, change))) {
         Log::Trace("PS_INFO: Replacing the paycheck with id = %u by the one that was sent.\n", id);
@@ -666,7 +667,7 @@ bool CDownloadManager::UpdatePayrollTx(const OEPayrollTxMod& change, bool& recre
     }
     TargType own;
     if (stored->empty() &&
-        (ReadUnnumbered(change, own) || ReadElectronicPayment(change, own) || ReadWithdrawalWithoutID(change, own))) {
+        (ReadByListID(change, own) || ReadElectronicPayment(change, own) || ReadWithdrawalWithoutID(change, own))) {
         if (!TakeServiceID(own, change)) return false;
         if (own.Head().isVoid) return true;
     }

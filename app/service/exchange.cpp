@@ -19,6 +19,7 @@
 #include <ctime>
 #include <filesystem>
 #include <fstream>
+#include <tuple>
 
 namespace {
 
@@ -527,6 +528,21 @@ private:
                NumberOf(*paycheck, OE_ID_HALVPS_EMPID) == NumberOf(sent, OE_ID_HALVPS_EMPID);
     }
 
+    // Returns the ID of the service's own withdrawal that a company which has come back uploads like a payment of its
+    // own.
+    std::optional<std::int64_t> FindWithdrawal(const OEDataObj& sent) const {
+        const auto contentOf = [](const OEDataObj& payment) {
+            return std::tuple(std::string(ValueOf(payment, OE_ID_HALVPS_NAME)), DayOf(payment, OE_ID_HALVPS_DTTX),
+                              CentsOf(payment, OE_ID_HALVPS_AMT));
+        };
+        std::optional<std::int64_t> found;
+        m_account->Each(Kind::Transaction, [&](const KeptRecord& held) {
+            const bool isWithdrawal = held.uniqueId.empty() && !held.deleted;
+            if (!found && isWithdrawal && contentOf(*ReadKept(held)) == contentOf(sent)) found = held.id;
+        });
+        return found;
+    }
+
     // Returns the stored version of the record. If the company has changed its ID, the old ID is removed.
     std::optional<KeptRecord> Before(const KeptRecord& record, const OEDataObj& sent) {
         auto held = m_account->Find(record.kind, record.id);
@@ -539,7 +555,8 @@ private:
             }
             held.reset(); // a request without a PIN cannot take an ID away from the company
         }
-        const auto number = m_account->FindUnique(record.kind, record.uniqueId);
+        auto number = m_account->FindUnique(record.kind, record.uniqueId);
+        if (!number && m_isFirstUpload && record.kind == Kind::Transaction) number = FindWithdrawal(sent);
         if (!number || *number == record.id) return held;
         held = m_account->Find(record.kind, *number);
         m_account->Renumber(record.kind, *number, record.id);

@@ -89,6 +89,7 @@ public:
     OEPayCheckMod& AddPaycheck(std::uint32_t like, std::uint32_t id) {
         OEPayCheckMod* const change = PaycheckMod(like).release();
         change->SetPayCheckID(std::to_string(id));
+        if (id != like) change->SetVXUniqueID("another company's");
         data.AppendPayCheckMod(change);
         return *change;
     }

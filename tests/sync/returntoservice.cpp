@@ -79,10 +79,17 @@ public:
 TEST_P(Cancelled, TheReturnBooksNothingTwice) {
     ASSERT_TRUE(Send().sent);
     const Texts books = Books();
+    MakeSecondCopy(); // a backup, which keeps the IDs
     Cancel();
     Return();
     EXPECT_EQ(Books(), books);
     PayAndSend();
+    const std::int64_t transactions = Number("SELECT count(*) FROM trans");
+    Open("second");
+    const host::SendReport report = Update();
+    EXPECT_TRUE(report.updated) << report.message;
+    const std::int64_t lacking = plan == Plan::TaxService ? 0 : 1; // without it, the service has no whole paychecks
+    EXPECT_EQ(Number("SELECT count(*) FROM trans"), transactions - lacking);
 }
 
 TEST_P(Cancelled, PayrollWhoseResponseWasLostIsPaidOnce) {

@@ -918,6 +918,10 @@ TEST_P(SignUpAgain, LeavesTheYearOnceOnBothSides) {
         EXPECT_TRUE(report.sent) << report.message;
     };
     payAndSend({8, 29, 2025});
+    host::CloseCompany();
+    std::filesystem::copy_file(Path("cafe"), Path("backup"));
+    Open("cafe");
+    payAndSend({9, 5, 2025});
     const std::int64_t transactions = Number("SELECT count(*) FROM trans");
     EndServices();
     ASSERT_TRUE(NoServiceIsInUse());
@@ -930,6 +934,11 @@ TEST_P(SignUpAgain, LeavesTheYearOnceOnBothSides) {
     EXPECT_EQ(Number("SELECT count(*) FROM trans"), transactions);
     payAndSend({9, 12, 2025});
     EXPECT_EQ(Number("SELECT count(*) FROM trans"), transactions + 2) << "the paycheck and its withdrawal";
+    EXPECT_THAT(AmountsAtService(), testing::IsSupersetOf(AmountsOfThisYear()));
+    Open("backup"); // it has the payroll under the IDs from before
+    const host::SendReport report = Update();
+    EXPECT_TRUE(report.updated) << report.message;
+    EXPECT_EQ(Number("SELECT count(*) FROM trans"), transactions + 2);
     EXPECT_THAT(AmountsAtService(), testing::IsSupersetOf(AmountsOfThisYear()));
 }
 
