@@ -7,6 +7,7 @@
 #include "exchange/psqueue.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
+#include "host/dialogkit/messages.h"
 #include "host/hostbase/money.h"
 #include "host/hostbase/query.h"
 #include "host/ledgerentries/account.h"
@@ -14,6 +15,7 @@
 #include "host/wagecalc/payrolltransaction.h"
 #include "host/windows/results.h"
 #include "mapping/recorduse.h"
+#include "resources/texts/service.h"
 #include "service/behaviours.h"
 #include "service/firstuploadmarks.h"
 #include "service/payrollstatus.h"
@@ -64,6 +66,13 @@ bool AnyPayrollItemNeedsServiceID() {
         items.push_back(query.GetInt(0));
     }
     return IsAnyPayItemUsedByTransaction(items);
+}
+
+// The session of a managed send sends nothing for such a company and shows no reason, so the user is told here.
+bool UploadsInBackground() {
+    if (COfxPayrollQueue::GetTransferType() != DefaultTransfer) return false;
+    MessageContextContainer({HERE}).InfoMsgO(text::UploadsInBackground);
+    return true;
 }
 
 DateType32 EarliestPaycheck(const CPayrollDataRequestSummary& summary) {
@@ -192,6 +201,7 @@ bool COnlineSendManager::IsThereNothingToSend() const {
 bool COnlineSendManager::Init(bool stopBeforeFundingQuestions, bool withWarnings) {
     m_warningsPassed = false;
     if (m_initFailed || !m_pSendQueue || !SubscriptionDrivenBehaviors().CanUploadPayrollData()) return false;
+    if (UploadsInBackground()) return false;
     const PayrollServiceTransferType type = COfxPayrollQueue::GetTransferType();
     if (type == OstrelTransfer && !CreateCompanyAdjustmentTxns()) return false;
     if (type == DirectDepositTransfer && !UnmarkHistoryOfFailedUpload(/*afterUpdate=*/false)) return false;
@@ -296,7 +306,7 @@ bool COnlineSendManager::GoOnline(PSStatusLog& log) {
     const bool hasTaxService = TaxServiceIsInUse();
     const OnlineConnectionGuard connection;
     // The service may have ended while the Send Center was open.
-    if (!m_pSendQueue || !SubscriptionDrivenBehaviors().CanUploadPayrollData()) return false;
+    if (!m_pSendQueue || !SubscriptionDrivenBehaviors().CanUploadPayrollData() || UploadsInBackground()) return false;
     if (exchange && !RunExchange(log)) return false;
     const std::int32_t result = getUpdate && m_type != PinCheckTransfer ? GetPayrollUpdate() : 0;
     if (hasTaxService) RecordPayrollUpdate(result);

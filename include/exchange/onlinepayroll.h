@@ -11,6 +11,9 @@
 //
 // Every further try starts with ClearQueue and Init, also after DeleteQueue: a request that was sent is not sent again,
 // and without a queue Init returns false.
+//
+// Nothing is sent from here for a company that only uploads in the background, and Init tells the user so. For such a
+// company the host runs the commands in webservices/wendravxcommandfactory.h, and PSSendUpdateRequestOnly.
 #include "api.h"
 #include "exchange/onlinesendmanager.h"
 #include "exchange/psstat.h"

@@ -16,8 +16,10 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
+#include "host/wageassets/resources.h"
 #include "host/windows/machine.h"
 #include "host/windows/results.h"
+#include "resources/texts/service.h"
 #include "service/behaviours.h"
 #include "service/payrollstatus.h"
 #include "service/psids.h"
@@ -363,6 +365,30 @@ TEST_F(SendManager, ASecondTryNeedsANewQueue) {
     center.ClearQueue();
     EXPECT_TRUE(center.Init(false) && center.GoOnline());
     EXPECT_EQ(PayrollStatus::GetPaychecksMarkedToSend(), 0);
+}
+
+TEST_F(SendManager, AnUpdateAloneSendsNoPayroll) {
+    const std::int32_t waiting = PayrollStatus::GetPaychecksMarkedToSend();
+    Center center(&handler);
+    EXPECT_TRUE(center.AddQueueItems(nullptr) && center.GoOnline());
+    EXPECT_EQ(service.Posts().size(), 1u);
+    EXPECT_EQ(PayrollStatus::GetPaychecksMarkedToSend(), waiting);
+}
+
+TEST_F(SendManager, ACompanyThatOnlyUploadsIsToldSo) {
+    for (const FSFeature feature : {FeatureTFP, FeatureDD}) SetFeatureStatus(feature, ESG_FS_INACTIVE);
+    constexpr std::int32_t levelWithUsageReporting = 2;
+    SetServiceKey("4LANE-1190-08", levelWithUsageReporting);
+    SetFeatureStatus(FeatureUSAGERPT);
+    Center center(&handler);
+    const std::vector<std::string> told{ResourceText(text::UploadsInBackground).str()};
+    EXPECT_FALSE(center.Init(false));
+    EXPECT_EQ(desk.Texts(), told);
+    desk.boxes.clear();
+    EXPECT_TRUE(center.AddQueueItems(nullptr));
+    EXPECT_FALSE(center.GoOnline());
+    EXPECT_EQ(desk.Texts(), told);
+    EXPECT_TRUE(service.Posts().empty());
 }
 
 TEST_F(SendManager, TextsWithoutASummary) {
