@@ -5,6 +5,7 @@
 #include "host/dialogkit/delayed.h"
 #include "host/dialogkit/messages.h"
 #include "host/entryeditor/tedit.h"
+#include "host/filingbridge/eferecords.h"
 #include "host/journalengine/lists.h"
 #include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
@@ -127,6 +128,12 @@ TextId VoidWarning(TEditTag* edit, DateType32* date) {
     if (laterQuarter) return tax ? text::VoidTaxesOfEndedQuarter : text::VoidDepositOfEndedQuarter;
     if (deposit && tax) return text::VoidTooLateForBoth;
     return deposit ? text::VoidTooLateForDeposit : text::VoidTooLateForTaxes;
+}
+
+// Whether the tax agency may get this payment, or has it. The status stays the same if an accepted payment is returned
+// later, so only the user can tell.
+bool MayReachAgency(const TransRecord& payment) {
+    return !payment.ePayStatus.empty() && payment.ePayStatus != EFPStatusText(LiabilityPayment::EFPRejected).str();
 }
 
 bool UserRefusesVoid(TEditTag* edit) {
@@ -264,8 +271,12 @@ std::int32_t GetVoidRestrictionWarningString(TEditTag* edit, DateType32* date) {
 std::uint8_t PSRestrictVoidTx(TEditTag* edit) {
     const TViewType view = edit->GetView();
     TransTag* transaction = StoredOrNewTransaction(edit);
-    if (view == TVIEW_LIABCHECK)
-        return WarnIf({HERE}, transaction->GetTarget(0)->GetOnService(), text::CannotVoidLiabilityCheck);
+    if (view == TVIEW_LIABCHECK &&
+        WarnIf({HERE}, transaction->GetTarget(0)->GetOnService(), text::CannotVoidLiabilityCheck))
+        return true;
+    if (MayReachAgency(transaction->GetMaster()->Fields()))
+        return !IsConfirmed(form::ConfirmVoid::Id, text::VoidOfTaxPayment, NullDate);
+    if (view == TVIEW_LIABCHECK) return false;
     if (view != TVIEW_PAYCHECK && CanTransactionBeChangedWithoutRestrictions(edit)) return false;
     if (PSRestrictOnServicePayrollTx(transaction, /*show=*/true)) return true;
     if (view == TVIEW_PAYCHECK) return UserRefusesVoid(edit);

@@ -9,6 +9,7 @@
 #include "host/filingbridge/eferecords.h"
 #include "host/hostbase/errors.h"
 #include "host/hostbase/texts.h"
+#include "host/hostbase/writelockguard.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/postings/liability.h"
 #include "host/postings/paycheck.h"
@@ -286,6 +287,8 @@ std::int32_t CPayrollServiceHelper::FillInTxn(TransTag*) {
 
 std::int32_t CPayrollServiceHelper::Void() try {
     const ReadWatch reads;
+    const WriteLockGuard lock(*m_pTransaction); // reads the marks again: it may have been sent since it was opened
+    if (!lock) return E_FAIL;
     if (PSRestrictVoidTx(m_pTransaction->GetTEditHandle())) return RESULT_VOID_REFUSED;
     return reads.Failed() ? E_FAIL : 0;
 } catch (const StoreError& error) {

@@ -1,9 +1,12 @@
 #pragma once
 // Pays a liability check electronically. The host has stored the check with an ID from NewFilingId (SetEfpServerId),
 // the status "VXSent" (SetEPayStatus), SetEPaySubmit(true), the positive total (SetEPayAmount), SetEPayRules,
-// SetPaymentReasonCode, and a bank account that has a number, a routing number and a type. A check that the engine
-// rejects ("EFEReject") is never paid: the host voids it, so that its liability is due again, and pays that with a new
-// check.
+// SetPaymentReasonCode, and a bank account that has a number, a routing number and a type. The rules' first code names
+// the tax, such as "US-941-PAYMENT", "US-940-PAYMENT" or "NY-PAYMENT".
+//
+// A check that the engine rejects ("EFEReject") is never paid: the host voids it, so that its liability is due again,
+// and pays that with a new check. Any other is voided only if the agency or the bank has returned the payment. No
+// response reports that, so CPayrollServiceHelper::Void asks the user.
 #include "efile/efptransaction.h"
 #include "host/filingbridge/upcomingpayments.h"
 

@@ -59,6 +59,8 @@ public:
     // saved anyway.
     virtual std::int32_t SetDataBeforeRecord();
     virtual std::int32_t ValidatePayrollServiceID(std::uint32_t) { return 0; }
+    // Asks the user if money may have moved, also for a tax payment that the agency may have. Holds the transaction's
+    // lock meanwhile; returns E_FAIL if another user has it.
     virtual std::int32_t Void();
     virtual void CallShowSendToHalvernDialog();
     virtual std::int32_t TestServiceStatus(PSServiceType type, PSServiceStatus status);

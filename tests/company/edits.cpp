@@ -9,6 +9,7 @@
 #include "foundation/deletedlogs.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/query.h"
+#include "host/hostbase/writelockguard.h"
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/postings/paycheck.h"
 #include "host/recordstore/lists.h"
@@ -237,6 +238,29 @@ TEST_F(Edits, VoidingASentPaycheckLogsItsFormerTaxAmounts) {
     paycheck->SetMemo("void, see the new one");
     EXPECT_TRUE(host::SaveTransaction(*paycheck));
     EXPECT_EQ(log.LastEntry(), last);
+}
+
+// A host may lock the paycheck only after the question.
+TEST_F(Edits, TheVoidOfAPaycheckThatWasSentWhileItsWindowWasOpenIsConfirmedToo) {
+    const std::unique_ptr<CPaycheck> paycheck = Open(ByDeposit());
+    CPaycheckPayrollServiceHelper helper(paycheck.get());
+    MarkAllAsSent();
+    Refuse(StoreOperation::Lock, {.lock = LockKind::Transaction});
+    EXPECT_EQ(helper.Void(), E_FAIL) << "another user has it";
+    UserConfirmsVoid(false);
+    EXPECT_EQ(helper.Void(), RESULT_VOID_REFUSED);
+    UserConfirmsVoid(true);
+    EXPECT_EQ(helper.Void(), 0);
+    EXPECT_TRUE(HeldLocks().empty());
+
+    ASSERT_EQ(paycheck->Void(), 0);
+    EXPECT_EQ(helper.PreLockValidate(), 0);
+    const WriteLockGuard lock(*paycheck);
+    ASSERT_TRUE(lock);
+    EXPECT_EQ(helper.SetDataBeforeRecord(), 0);
+    EXPECT_EQ(paycheck->Save(), 0);
+    EXPECT_EQ(Open(paycheck->GetRecNum())->GetOnlineState(), ONLINE_TO_SEND);
+    EXPECT_NE(CWendraVoidPaycheckLog().First(), nullptr);
 }
 
 TEST_F(Edits, OnlyUnsentPaychecksCanBeDeleted) {

@@ -3,6 +3,7 @@
 #include "host/hostbase/query.h"
 #include "host/journalengine/faults.h"
 #include "host/storehost/statement.h"
+#include "resources/forms.h"
 #include "resources/messages.h"
 #include "resources/texts/warnings.h"
 #include "sync/payrollservicehelper.h"
@@ -130,6 +131,10 @@ TEST_F(TaxPayment, NoFailureAfterALostReplySaysThatTheEngineHasNothing) {
     for (EFP::EFPTransaction* const one : all) EXPECT_EQ(one->Submit(), S_OK);
     EXPECT_EQ(engine.taken, 3);
 
+    SetFilingRulesSource(nullptr);
+    EXPECT_EQ(Combined(checkOfForm).Submit(), EfeOutcomeUnknown) << "the missing rules say nothing about the payment";
+    SetFilingRulesSource(Rules);
+
     for (const std::uint32_t record : {check, checkOfForm}) {
         const auto paid = Check(record);
         paid->Void();
@@ -151,6 +156,37 @@ TEST_F(TaxPayment, ACheckThatTheEngineHasIsNotDeleted) {
     engine.Follow(engine.responses.size(), "EFEReject");
     EXPECT_EQ(Sync(), S_OK);
     EXPECT_TRUE(mayBeDeleted());
+}
+
+// A void makes the taxes due again.
+TEST_F(TaxPayment, TheUserIsAskedBeforeTheVoidOfAPaymentThatTheAgencyMayHave) {
+    std::int32_t asked = 0;
+    bool confirms = false;
+    desk.OnForm(form::ConfirmVoid::Id, [&](FormDriver& form) {
+        ++asked;
+        form.Tick(form::ConfirmVoid::Understood, confirms);
+        form.Press(confirms ? FormButton::Ok : FormButton::Cancel);
+    });
+    const std::uint32_t record = NewCheck();
+    const auto mayBeVoided = [record] {
+        const auto check = Check(record);
+        return CLiabilityCheckPayrollServiceHelper(check.get()).Void() >= 0;
+    };
+    const auto respond = [&](const char* status) {
+        engine.Follow(engine.responses.size(), status);
+        EXPECT_EQ(Sync(), S_OK);
+    };
+    EXPECT_FALSE(mayBeVoided());
+    EXPECT_EQ(Pay(record), S_OK);
+    EXPECT_FALSE(mayBeVoided());
+    respond("AgencyAck");
+    EXPECT_FALSE(mayBeVoided());
+    confirms = true;
+    EXPECT_TRUE(mayBeVoided());
+    EXPECT_EQ(asked, 4);
+    respond("EFEReject");
+    EXPECT_TRUE(mayBeVoided());
+    EXPECT_EQ(asked, 4);
 }
 
 TEST_F(TaxPayment, AResponseThatCannotBeAppliedComesAgain) {
