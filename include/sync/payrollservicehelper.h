@@ -5,6 +5,7 @@
 //     save    PreLockValidate, lock, SetDataBeforeRecord, write
 //     void    Void, amounts to zero, then as a save
 //     delete  PreLockValidateForDelete, lock, delete, FinishDeleteTransData
+//     copy    lines into a new paycheck, each with SetRecNum(0), FillInTxn of the new paycheck's helper, then as a save
 //
 // The hooks return 0 or a code; a negative code means refused or failed. Their changes to the transaction are stored
 // when the host writes it, but they write ID counters and logs themselves. One host transaction around hook and write
@@ -52,7 +53,7 @@ public:
     // Returns a negative code if the deletion was not logged, or if PreLockValidateForDelete allowed it and the
     // transaction has been sent since: abort the edit.
     virtual std::int32_t FinishDeleteTransData();
-    virtual std::int32_t FillInTxn(TransTag*); // a copy is new to the service
+    virtual std::int32_t FillInTxn(TransTag*); // the helper's transaction is a copy, and new to the service
     virtual std::int32_t PreLockValidate() { return 0; }
     // Returns RESULT_NOT_PREPARED if no ID could be assigned or a log not written, and RESULT_WAS_SENT if a paycheck
     // has been sent since PreLockValidate: abort the edit. Returns E_FAIL if a marking handler failed: the paycheck is

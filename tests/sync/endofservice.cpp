@@ -48,6 +48,13 @@ TEST_P(EndOfService, DoesNotTellOfDepositsThatTheServiceHas) {
     EXPECT_FALSE(IsTold(text::DepositsWillNotBePaid));
 }
 
+// A first upload that failed leaves the marks of earlier deposits, which were paid in another way.
+TEST_P(EndOfService, DoesNotTellOfTheHistory) {
+    RunSql("UPDATE trans SET onService = 0 WHERE onlineState = 1");
+    End();
+    EXPECT_FALSE(IsTold(text::DepositsWillNotBePaid));
+}
+
 INSTANTIATE_TEST_SUITE_P(Plans, EndOfService, testing::Values(Plan::TaxService, Plan::DirectDeposit));
 
 } // namespace
