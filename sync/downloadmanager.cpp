@@ -666,7 +666,7 @@ bool CDownloadManager::UpdatePayrollTx(const OEPayrollTxMod& change, bool& recre
         return std::ranges::all_of(*stored, [&](std::uint32_t trans) { return MarkAsReceived(trans, change); });
     }
     TargType own;
-    if (stored->empty() &&
+    if (id != 0 && stored->empty() &&
         (ReadByListID(change, own) || ReadElectronicPayment(change, own) || ReadWithdrawalWithoutID(change, own))) {
         if (!TakeServiceID(own, change)) return false;
         if (own.Head().isVoid) return true;

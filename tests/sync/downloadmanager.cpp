@@ -98,6 +98,7 @@ public:
         EXPECT_TRUE(TransTag::ReadTrans(like, &stored));
         OEPayrollTxMod* const change = VXTransToOfxPayrollTxMod(&stored).release();
         change->SetPayrollTxID(std::to_string(id));
+        change->SetVXUniqueID("another company's");
         data.AppendPayrollTxMod(change);
         return *change;
     }
