@@ -223,6 +223,7 @@ TEST_P(UpdateAlone, LeavesThePayrollThatABackupLacksToTheSendCenter) {
     const bool isListed = plan != Plan::TaxService;
     ASSERT_TRUE(Send().sent);
     MakeSecondCopy();
+    std::filesystem::copy_file(Path("second"), Path("recovered"));
     const auto paycheck = host::CopyPaycheck(static_cast<std::uint32_t>(
         Number("SELECT max(trans) FROM line JOIN trans ON trans.rec = trans WHERE view = 20 AND ddAccountNumber " +
                std::string(plan == Plan::UploadsOnly ? "= ''" : "<> ''"))));
@@ -236,8 +237,12 @@ TEST_P(UpdateAlone, LeavesThePayrollThatABackupLacksToTheSendCenter) {
     EXPECT_EQ(GetPPayrollDynPrefs()->GetWendraToken() == token, isListed);
     EXPECT_EQ(AllInFile() == before, isListed);
     EXPECT_EQ(Report(Update()).find("Unrecorded paychecks") != std::string::npos, isListed);
+    const std::string newest = to_string(service.Holdings(userId).token);
     EXPECT_TRUE(PSSendUpdateRequestOnly(false, false, false));
-    EXPECT_EQ(GetPPayrollDynPrefs()->GetWendraToken().str(), to_string(service.Holdings(userId).token));
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetWendraToken().str(), newest);
+    Open("recovered"); // such a file lacks all payroll, and must not be left without the rest
+    EXPECT_TRUE(PSSendUpdateRequestOnly(false, true, /*disasterRecovery=*/true));
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetWendraToken().str(), newest);
 }
 
 INSTANTIATE_TEST_SUITE_P(Plans, UpdateAlone, testing::Values(Plan::TaxService, Plan::DirectDeposit, Plan::UploadsOnly));
