@@ -6,6 +6,7 @@
 #include "app/today.h"
 #include "host/storehost/error.h"
 
+#include <cstdio>
 #include <filesystem>
 #include <iostream>
 
@@ -49,7 +50,8 @@ int main(int count, char** values) {
         desk.EndLine();
         if (result == 0) desk.EndScript();
         else desk.CheckScript(); // the lines that a failed step leaves over are no second failure
-        return result;
+        const bool isPrinted = std::fflush(stdout) == 0 && std::ferror(stdout) == 0;
+        return result != 0 || isPrinted ? result : Fail("The step has ended, but its output could not be written.");
     } catch (const UsageError& error) {
         desk.EndLine();
         std::cerr << error.what() << "\n";

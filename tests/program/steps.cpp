@@ -134,6 +134,12 @@ TEST_F(Steps, AFeatureChangesAsTheServiceWouldChangeIt) {
     }
 }
 
+TEST_F(Steps, OutputThatCannotBeWrittenIsAFailure) {
+    const std::string help = "PAYROLL_STATE=" + state + " " PROGRAM " help ";
+    EXPECT_EQ(WEXITSTATUS(std::system((help + ">/dev/null").c_str())), 0);
+    EXPECT_EQ(WEXITSTATUS(std::system((help + ">/dev/full 2>/dev/null").c_str())), 1);
+}
+
 TEST_F(Steps, InvalidArgumentsAreExplained) {
     const struct {
         Arguments args;
