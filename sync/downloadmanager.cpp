@@ -143,22 +143,42 @@ bool HasDeposits(const TargType& own) {
            HasDirectDepositTarget(paycheck);
 }
 
+bool PaysTheSame(const TargType& own, const OEPayCheckMod& change) {
+    TransTag paycheck;
+    return TransTag::ReadTrans(own.GetMasterRecNum(), &paycheck, nullptr, 0, own.GetView()) &&
+           PayOf(paycheck) == PayOf(change) && OfxPayrollDateTimeToVXDate(change.GetDateTx()) == own.GetDate();
+}
+
+// Reads a paycheck that an update has added, and that has lost its service ID with an earlier end of the service. The
+// service does not know its list ID.
+bool ReadPaycheckWithoutID(const OEPayCheckMod& change, TargType& own) {
+    CPayrollEmployee employee;
+    if (!VXWendraEmpIDToEmp(employee, change.GetEmployeeID()) || !employee.IsValid()) return false;
+    DQEWrapper query;
+    query.SetTrans(RowKind::Paychecks);
+    query.SetSelect(Col::Transaction);
+    query.SetStatement(Col::Date, SelectOp::Equal, OfxPayrollDateTimeToVXDate(change.GetDateTx()));
+    query.SetStatement(Col::Employee, SelectOp::Equal, employee.GetRecNum());
+    query.SetStatement(Col::ServiceId, SelectOp::Is, "NULL");
+    const bool ran = query.DoQuery().Succeeded();
+    for (bool row = ran && query.First(); row; row = query.Next())
+        if (own.ReadFromMaster(query.GetTransPtrType(0)) && PaysTheSame(own, change)) return true;
+    return false;
+}
+
 // Whether only another copy of this file has sent the paycheck, and in another state, as happens with a restored
 // backup. A mere change would leave the pay and date as they are here. The same holds for one that has lost its ID.
 bool IsOlderThanSent(const TargType& own, const OEPayCheckMod& change) {
     if (PSGetTxKind(own.GetView()) != PSTXN_PAYCHECK || !HasSameListID(own, change) || TakesNoNewPaychecks())
         return false;
     if (own.GetPayrollServiceID() != OfxTransactionID(change.GetPayCheckID())) return true;
-    const PayByItem sent = PayOf(change);
     if (own.GetPayrollEverSent() != NeverSent || own.GetOnlineState() != ONLINE_TO_SEND || SourceTargIsVoid(own) ||
-        change.GetVoid() || sent.empty()) {
+        change.GetVoid() || PayOf(change).empty()) {
         return false;
     }
     // The company has paid it by itself, as when it had left the service for a time.
     if (own.GetOnService() && change.ValidateTag(OE_ID_HALVPS_ONSERVICE) && !change.GetOnService()) return true;
-    TransTag paycheck;
-    return TransTag::ReadTrans(own.GetMasterRecNum(), &paycheck, nullptr, 0, own.GetView()) &&
-           (PayOf(paycheck) != sent || OfxPayrollDateTimeToVXDate(change.GetDateTx()) != own.GetDate());
+    return !PaysTheSame(own, change);
 }
 
 // Whether another copy of this file has replaced the deposits by a check, because the service had not paid them.
@@ -173,14 +193,14 @@ bool WaitingEditWins(const TargType& own, const OEPayCheckMod& change) {
     return own.GetOnlineState() == ONLINE_TO_SEND && (!change.GetVoid() || SourceTargIsVoid(own));
 }
 
-// The void of a paycheck that had no service ID here is sent under the ID that it has there. The paycheck counts as
-// received, and the taxes of its void are logged, when the token is stored.
-bool MarkVoidToSend(const TargType& own, const OEPayCheckMod& change) {
+// Gives a paycheck that has another ID here, or none, the one that it has at the service. The void of one that is not
+// void there is sent: it counts as received, and the taxes of its void are logged, when the token is stored.
+bool TakeServiceID(const TargType& own, const OEPayCheckMod& change, bool sendsVoid) {
     return ChangeLine(own.GetRecNum(), own.GetView(), [&](TargType& line) {
         line.SetPayrollServiceID(OfxTransactionID(change.GetPayCheckID()));
         line.SetOnService(change.GetOnService());
-        line.SetOnlineState(ONLINE_TO_SEND);
-        line.SetPayrollEverSent(NeverSent);
+        line.SetOnlineState(sendsVoid ? ONLINE_TO_SEND : ONLINE_SENT);
+        line.SetPayrollEverSent(sendsVoid ? NeverSent : EverSent);
         return true;
     });
 }
@@ -618,14 +638,21 @@ bool CDownloadManager::UpdatePaycheck(const OEPayCheckMod& change, bool& recreat
     const std::uint32_t id = OfxTransactionID(change.GetPayCheckID());
     const std::uint32_t line = id == 0 ? 0 : PayCheckTargFromID(id);
     TargType stored;
-    const bool known = line != 0 ? stored.Read(line) : ReadByListID(change, stored);
+    const bool known =
+        line != 0 ? stored.Read(line) : ReadByListID(change, stored) || ReadPaycheckWithoutID(change, stored);
     const bool depositsOnly = CPayrollUpdateResponseSummary::HasDepositsOnly(change);
     if (line == 0 && depositsOnly) {
         Log::Trace("PS_INFO: Skipping the paycheck with id = %u, of which the service has only the deposits.\n", id);
         return true;
     }
     const bool hasOtherID = line == 0 && known && PSGetTxKind(stored.GetView()) == PSTXN_PAYCHECK;
-    if (hasOtherID && SourceTargIsVoid(stored) && !change.GetVoid()) return MarkVoidToSend(stored, change);
+    if (hasOtherID && SourceTargIsVoid(stored) && !change.GetVoid())
+        return TakeServiceID(stored, change, /*sendsVoid=*/true);
+    if (hasOtherID && id != 0 && PaysTheSame(stored, change)) {
+        m_pManager->m_unanswered.Forget(stored.GetRecNum());
+        return TakeServiceID(stored, change, /*sendsVoid=*/false) &&
+               OfxPayCheckModToVXTrans(&change, m_pTransLocks.get(), m_pInternalLocks.get(), recreated);
+    }
     const bool deleted = line == 0 && m_deletedHere.paychecks.contains(id);
     if (!deleted && !depositsOnly && known && (IsOlderThanSent(stored, change) || HasBecomeCheck(stored, change))) {
         Log::Trace("PS_INFO: Replacing the paycheck with id = %u by the one that was sent.\n", id);
