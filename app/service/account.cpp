@@ -426,7 +426,12 @@ OEPayrollDateTime Account::TaxServiceStart() {
     return OEPayrollDateTime(*day);
 }
 
-bool Account::HasLeft() { return Lacks(taxServiceMode) && Lacks(directDepositMode) && !TaxServiceStart().IsEmpty(); }
+bool Account::HasEndedTaxService() {
+    return Lacks(taxServiceMode) && !TaxServiceStart().IsEmpty() &&
+           GetMode(taxServiceMode).changed > Number(newStartSetting, 0);
+}
+
+bool Account::HasLeft() { return HasEndedTaxService() && Lacks(directDepositMode); }
 
 void Account::StartAnew() {
     Query::Run(*this,

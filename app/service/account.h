@@ -147,7 +147,8 @@ public:
 
     // For a company that enrols again after it has left. It has the earlier records in its books, but has cleared their
     // IDs, so it could not apply them. KnownTo returns that moment's token for a company without a token.
-    bool HasLeft(); // the tax service, whose end clears the IDs, and it has no direct deposit either
+    bool HasEndedTaxService(); // since it last began anew; that end has cleared the IDs in its file
+    bool HasLeft();            // and has no direct deposit either
     void StartAnew();
     std::int64_t KnownTo(std::int64_t token);
 

@@ -164,6 +164,7 @@ private:
         m_signedOn = !IsMarker(pin);
         m_withoutDeposits = !IsMarker(signOn->GetOAuth2());
         m_userId = IsMarker(signOn->GetUserId()) ? "" : signOn->GetUserId().GetText();
+        m_knowsUserId = !m_userId.empty();
         if (m_userId.empty() && enrols && m_signedOn) {
             const auto& enrolment = *static_cast<const OETransRq*>(payroll->GetTrans(0));
             m_userId = UserIdToEnrol(m_service.m_folder, EmployerIdOf(enrolment), pin.View());
@@ -203,7 +204,9 @@ private:
             return result;
         }
         Account::RollbackOnExit change(*m_account);
-        if (m_account->HasLeft()) m_account->StartAnew();
+        // Its file forgets that it had direct deposit too, but not the user ID. One without that may be an older copy,
+        // which has yet to learn what was paid.
+        if (m_knowsUserId ? m_account->HasEndedTaxService() : m_account->HasLeft()) m_account->StartAnew();
         m_account->SetDetail(enrolledEmployerId, std::string(EmployerIdOf(asked)));
         if (OECompanyInfo* const info = wish->GetCompanyInfo())
             m_account->Hold({.kind = Kind::Company, .text = WriteRecord(*info, Kind::Company)});
@@ -587,6 +590,7 @@ private:
     std::string m_outcome = "good";
     std::unique_ptr<Account> m_account;
     std::optional<Withdrawals> m_withdrawals; // none when nothing may be paid
+    bool m_knowsUserId = false;               // or was found by its employer ID
     bool m_signedOn = false;                  // with its PIN
     bool m_restricted = false;                // without a PIN, for an account with direct deposit or the tax service
     bool m_usageData = false; // without a PIN, and not the cloud copies of the sync without direct deposit
