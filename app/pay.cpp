@@ -7,6 +7,7 @@
 #include "app/host/host.h"
 #include "app/host/newpayroll.h"
 #include "app/host/paydates.h"
+#include "app/host/sendcenter.h"
 #include "app/host/waitingpayroll.h"
 #include "app/send.h"
 #include "app/sendreport.h"
@@ -16,7 +17,6 @@
 #include "resources/texts/confirmations.h"
 #include "rules/workerscompmanager.h"
 #include "service/servicestates.h"
-#include "service/waitingpaychecks.h"
 
 #include <cstdio>
 #include <iostream>
@@ -81,7 +81,7 @@ int SendNewPayroll(const Connection& connection, const std::string& company) try
         return 0;
     }
     const int result = SendWaiting(connection, company);
-    if (result != 0 && (host::UploadsInBackground() || ExistPaychecksToSend() || host::OnlyUsageDataWaits()))
+    if (result != 0 && (host::UploadsInBackground() || host::OnlyUsageDataWaits() || host::PayrollWaits()))
         PrintIsSaved(company);
     return result;
 } catch (...) {

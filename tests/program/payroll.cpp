@@ -186,7 +186,8 @@ TEST_F(Payroll, TheGaragePaysWithoutTheServiceAndCanAlwaysSendAgain) {
     EXPECT_THAT(Run({"pay", "garage"}, service.Address()).text, HasSubstr("\nThe payroll still waits to be sent.\n"));
     const Outcome sent = Run({"send", "garage"}, service.Address());
     EXPECT_THAT(sent.text, AllOf(HasSubstr("All is sent."), Not(HasSubstr("had this payroll already"))));
-    EXPECT_THAT(Run({"pay", "garage"}, nowhere).text, HasSubstr("Payroll of 04/22/2025\n"));
+    EXPECT_THAT(Run({"pay", "garage"}, nowhere).text,
+                AllOf(HasSubstr("Payroll of 04/22/2025\n"), HasSubstr("./run send garage sends it")));
 }
 
 TEST_F(Payroll, ChecksReplaceTheDepositsThatWereNotPaid) {
