@@ -256,6 +256,8 @@ int SendWaiting(const Connection& connection, const std::string& company) {
 }
 
 bool SendEarlierPayroll() {
+    // Only an update shows that a deposit whose response was lost has not arrived, so that a check can replace it.
+    if (!host::SendsDeposits() && host::ServiceMayHavePaid()) UpdateWithoutSendCenter();
     if (!host::CanSend() || host::UploadsInBackground() || host::OnlyReportsUsage()) return true;
     const Outcome outcome = Send(Next::NewPayroll).payroll;
     if (outcome == Outcome::Sent)

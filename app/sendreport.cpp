@@ -145,9 +145,13 @@ void PrintWaitingDeposits(const host::WaitingDeposits& waiting) {
     if (!waiting.toPay.empty()) {
         std::cout << "\nThese direct deposits" << outcome;
         PrintDeposits(waiting.toPay);
-        std::cout << (waitOn ? "To pay them by check now, first remove them with ./run delete, or they are paid twice."
-                             : "Pay them by check.")
-                  << " If a send of them was interrupted, first ask the service whether it paid them.\n";
+        if (!waitOn) {
+            std::cout << "Pay them by check. If a send of them was interrupted, first ask the service whether it paid "
+                         "them.\n";
+        } else if (!host::SendsDeposits()) { // before a sign-up is complete, no payroll can be written
+            std::cout << "Do not pay them in another way: the next ./run pay writes checks in place of those that the "
+                         "payroll service does not have.\n";
+        }
     }
     const auto printVoids = [](const std::vector<host::UnpaidDeposit>& voids) {
         for (const host::UnpaidDeposit& one : voids)

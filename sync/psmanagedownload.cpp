@@ -255,8 +255,10 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
     const bool storesToken =
         !postponed &&
         (IsBackground() || !NoServiceIsInUse() || SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData());
-    if (reads.Failed() || (storesToken && !StoreTokenAndSettlePaychecks(response))) return Failed(PSStatNotProcessed);
-    return PSStatSuccess;
+    // Without a service, deposits that have not arrived are to be paid in another way.
+    const bool settled =
+        storesToken ? StoreTokenAndSettlePaychecks(response) : postponed || ResetPaychecksNotReceived(response);
+    return reads.Failed() || !settled ? Failed(PSStatNotProcessed) : PSStatSuccess;
 }
 
 // Of the payroll that waits, the tax service gets only what it is to pay.

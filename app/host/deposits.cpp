@@ -1,6 +1,7 @@
 #include "app/host/deposits.h"
 
 #include "app/host/paycheckquery.h"
+#include "app/host/waitingpayroll.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/entryeditor/paylines.h"
 #include "host/hostbase/money.h"
@@ -12,6 +13,7 @@
 #include "service/psdates.h"
 #include "service/psidqueries.h"
 #include "service/servicestates.h"
+#include "sync/payrollservicehelper.h"
 
 #include <algorithm>
 #include <map>
@@ -42,7 +44,8 @@ void AddPayDates(std::map<DateType32, bool>& days) {
 std::int32_t DepositItem() { return CCPayItem().FindSpecialPayItem(DirectDeposit).GetRecNum(); }
 
 DQEWrapper PaycheckLines(bool ofVoids) {
-    DQEWrapper query = rows::Select(RowKind::PaycheckLines, {Col::Transaction, Col::Employee, Col::Amount, Col::Date});
+    DQEWrapper query =
+        rows::Select(RowKind::PaycheckLines, {Col::Transaction, Col::Employee, Col::Amount, Col::Date, Col::EverSent});
     query.SetStatement(Col::IsVoid, SelectOp::Equal, ofVoids);
     query.SetSorting(Col::Transaction, DQE::Ascending);
     return query;
@@ -65,8 +68,8 @@ void AddDeposits(DQEWrapper& query, std::vector<UnpaidDeposit>& deposits) {
     for (bool row = rows::Run(query); row; row = query.Next()) {
         const std::uint32_t paycheck = query.GetTransPtrType(0);
         if (deposits.empty() || deposits.back().paycheck != paycheck) {
-            deposits.push_back(
-                {paycheck, CName(query.GetInt(1)).GetName().str(), query.GetDateType(3), BalFromCents(0)});
+            deposits.push_back({paycheck, CName(query.GetInt(1)).GetName().str(), query.GetDateType(3), BalFromCents(0),
+                                query.GetInt(4) == SentUnanswered});
         }
         deposits.back().amount = BalAdd(deposits.back().amount, BalAbs(query.GetBalType(2, DQE::NoStateColumn)));
     }
@@ -148,13 +151,15 @@ EditResult PayByCheck(std::uint32_t record) {
     for (std::int32_t i = trans.GetNumTargets(); i > 0; --i) {
         if (trans.GetTarget(i)->GetPayItem().IsDirDep()) trans.DeleteOne(i);
     }
+    const bool wasNeverSent = paycheck->GetPayrollEverSent() == NeverSent;
+    // Once direct deposit is active again, the next send would take the check for a late payroll and recreate it.
+    if (wasNeverSent && !SendsDeposits()) CPaycheckPayrollServiceHelper(paycheck.get()).FillInTxn(nullptr);
     if (reads.Failed()) return notRead;
     paycheck->GetAccountLine().SetAllAmounts(BalancingAmount(trans));
     paycheck->GetAccountLine().SetCleared(LINE_NOT_CLEARED);
     paycheck->SetToBePrinted(true);
     // The service has it with a net pay of 0, and an ordinary modification carries no amounts.
-    const bool wasSent = paycheck->GetPayrollEverSent() != NeverSent && TaxServiceIsActive();
-    if (wasSent && !GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1))
+    if (!wasNeverSent && TaxServiceIsActive() && !GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1))
         return {EditOutcome::Failed, 0, "The company file could not be written."};
     return SaveTransaction(*paycheck);
 }

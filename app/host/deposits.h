@@ -16,6 +16,7 @@ struct UnpaidDeposit {
     std::string employee;
     DateType32 date;
     BalType amount;
+    bool mayBePaid = false; // it was sent, but the response was lost
 };
 
 // The deposits of accepted paychecks for whose date the service withdrew nothing for deposits. The company's status

@@ -2,6 +2,7 @@
 
 #include "app/host/paycheckquery.h"
 #include "app/host/paydates.h"
+#include "app/host/waitingpayroll.h"
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/postings/paycheck.h"
 #include "host/storehost/companyfile.h"
@@ -47,8 +48,17 @@ bool FailToWrite(NewPayroll& payroll) {
     return Fail(payroll, "The company file could not be written. " + CompanyFile::LastError());
 }
 
+// Includes those that no send takes any more, unless the service may have paid them.
+std::vector<UnpaidDeposit> DepositsToReplace() {
+    std::vector<UnpaidDeposit> deposits = UnpaidDeposits();
+    if (SendsDeposits()) return deposits;
+    for (const UnpaidDeposit& deposit : ReadWaitingDeposits().toPay)
+        if (!deposit.mayBePaid) deposits.push_back(deposit);
+    return deposits;
+}
+
 bool ReplaceUnpaidDeposits(NewPayroll& payroll) {
-    payroll.replaced = UnpaidDeposits();
+    payroll.replaced = DepositsToReplace();
     for (const UnpaidDeposit& deposit : payroll.replaced) {
         if (const EditResult saved = PayByCheck(deposit.paycheck); !saved) {
             return Fail(payroll, "The check in place of the deposit of " + deposit.employee + " could not be saved. " +

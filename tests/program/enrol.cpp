@@ -76,6 +76,14 @@ public:
         return Step({"send", "florist"}, "");
     }
 
+    // Runs a step in which the service simulates that fault for the payroll data.
+    void SendInVain(const Arguments& step, const std::string& misbehaviour) const {
+        LocalService service(state + "/service");
+        service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));
+        service.Misbehave(misbehaviour, 1, LocalService::Pass::Data);
+        Step(step, "", 1, service.Address());
+    }
+
     // Direct deposit is active afterwards.
     void ApplyForBothServices(const std::string& company) const {
         for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service"})
@@ -186,6 +194,36 @@ TEST_F(Enrol, DepositsThatWaitWhenDirectDepositEndsArePaidBeforeTheFirstUpload) 
     Step({"send", "florist"}, "");
     EXPECT_EQ(LocalService(state + "/service").Holdings(NewAccounts().at(0)).Deposited(), 350890);
     Step(floristUpload, "");
+}
+
+// The third employee has been paid by check, so the period is not paid again as a whole.
+TEST_F(Enrol, DepositsThatWaitWhenTheOnlyServiceEndsBecomeChecksUnlessTheServiceHasThem) {
+    for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
+    std::filesystem::copy_file(state + "/florist.company", state + "/enrolled");
+    const char* const newPaychecks =
+        "SELECT date, count(*), sum(ddAccountNumber <> '') FROM trans t JOIN line ON trans "
+        "= t.rec WHERE view = 20 AND date >= 132711193 GROUP BY date";
+    struct {
+        const char* fault;
+        std::int64_t deposited;
+    } const cases[] = {{"gateway-down", 0}, {"cut", 350890}};
+    for (const auto& [fault, deposited] : cases) {
+        SCOPED_TRACE(fault);
+        today = "2025-03-04";
+        std::filesystem::copy_file(
+            state + "/enrolled", state + "/florist.company", std::filesystem::copy_options::overwrite_existing);
+        SendInVain({"pay", "florist"}, fault);
+        EXPECT_THAT(
+            Step({"feature", "DD", "TERMINATED", "florist"}, ""), HasSubstr("the next ./run pay writes checks"));
+        today = "2025-04-15"; // too late for the deposits
+        const std::string paid = Step({"pay", "florist"}, "");
+        EXPECT_EQ(paid.find("Checks in place of the direct deposits") != paid.npos, deposited == 0) << paid;
+        const Arguments before = Sql(newPaychecks, "florist");
+        Step({"feature", "DD", "ACTIVE", "florist"}, "");
+        Step({"send", "florist"}, "");
+        EXPECT_EQ(Sql(newPaychecks, "florist"), before);
+        EXPECT_EQ(LocalService(state + "/service").Holdings(NewAccounts().at(0)).Deposited(), deposited);
+    }
 }
 
 // The first upload reports a void, but stops no deposit.
