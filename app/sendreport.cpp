@@ -146,11 +146,14 @@ void PrintWaitingDeposits(const host::WaitingDeposits& waiting) {
         std::cout << "\nThese direct deposits" << outcome;
         PrintDeposits(waiting.toPay);
         if (!waitOn) {
-            std::cout << "Pay them by check. If a send of them was interrupted, first ask the service whether it paid "
-                         "them.\n";
+            const bool isUnclear = std::ranges::any_of(waiting.toPay, &host::UnpaidDeposit::mayBePaid);
+            std::cout << "Pay them by check"
+                      << (isUnclear
+                              ? ", but first ask the payroll service whether it has paid them, since the response "
+                                "to their send was lost.\n"
+                              : ".\n");
         } else if (!host::SendsDeposits()) { // before a sign-up is complete, no payroll can be written
-            std::cout << "Do not pay them in another way: the next ./run pay writes checks in place of those that the "
-                         "payroll service does not have.\n";
+            std::cout << "The next ./run pay pays them by check, except those that the payroll service has.\n";
         }
     }
     const auto printVoids = [](const std::vector<host::UnpaidDeposit>& voids) {

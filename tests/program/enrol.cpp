@@ -214,7 +214,7 @@ TEST_F(Enrol, DepositsThatWaitWhenTheOnlyServiceEndsBecomeChecksUnlessTheService
             state + "/enrolled", state + "/florist.company", std::filesystem::copy_options::overwrite_existing);
         SendInVain({"pay", "florist"}, fault);
         EXPECT_THAT(
-            Step({"feature", "DD", "TERMINATED", "florist"}, ""), HasSubstr("the next ./run pay writes checks"));
+            Step({"feature", "DD", "TERMINATED", "florist"}, ""), HasSubstr("The next ./run pay pays them by check"));
         today = "2025-04-15"; // too late for the deposits
         const std::string paid = Step({"pay", "florist"}, "");
         EXPECT_EQ(paid.find("Checks in place of the direct deposits") != paid.npos, deposited == 0) << paid;
