@@ -90,6 +90,9 @@ TEST_P(Cancelled, TheReturnBooksNothingTwice) {
     EXPECT_TRUE(report.updated) << report.message;
     const std::int64_t lacking = plan == Plan::TaxService ? 0 : 1; // without it, the service has no whole paychecks
     EXPECT_EQ(Number("SELECT count(*) FROM trans"), transactions - lacking);
+    Cancel(); // the service does not know the list ID of the paycheck that the update has added
+    Return();
+    EXPECT_EQ(Number("SELECT count(*) FROM trans"), transactions - lacking);
 }
 
 TEST_P(Cancelled, PayrollWhoseResponseWasLostIsPaidOnce) {
