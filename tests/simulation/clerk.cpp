@@ -32,6 +32,7 @@ const Habit habits[] = {
     {"pane 19916", {"press 18302", "next"}},
     {"pane 20014", {"press 18422", "next"}},
     {"pane 20012", {"choose 18417", "next"}},
+    {"pane 19964", {"press 18299", "next"}}, // some taxes are too low, as after a void
     {"pane 20000", {"choose 18414", "next"}},
     {"pane 19991", {"choose 182", "next"}},
     {"pane 19957", {"press 18303", "cancel"}},
