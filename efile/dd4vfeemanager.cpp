@@ -116,7 +116,7 @@ std::unique_ptr<CCheck> DD4VFeeManager::FindMatchingFeeTxn(const std::string& re
 }
 
 bool DD4VFeeManager::AskForMissingAccount() {
-    if (!CompanyFile::Active() || CompanyFile::Active()->Depth() > 0) return true;
+    if (!CompanyFile::Active() || IsInTransaction()) return true;
     const ReadWatch reads;
     CAccnt account;
     GetPPayrollDynPrefs()->GetServiceLiabAccnt(account);

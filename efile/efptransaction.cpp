@@ -10,6 +10,7 @@
 #include "host/hostbase/clocktime.h"
 #include "host/small/statereset.h"
 #include "host/storehost/failedreads.h"
+#include "host/storehost/transactionguards.h"
 #include "host/wagecalc/taxforms.h"
 
 #include <algorithm>
@@ -68,6 +69,10 @@ HRESULT EFPTransaction::Send() {
 }
 
 HRESULT EFPTransaction::Prepare() try {
+    if (IsInTransaction()) { // its rollback would also undo the record of what the engine has
+        Log::CheckFailed("!IsInTransaction()");
+        return E_FAIL;
+    }
     const HRESULT result = Initialize();
     return FAILED(result) ? result : Preprocess();
 } catch (const StoreError& error) { // unreadable preferences; the result tells the host that nothing was sent

@@ -68,11 +68,13 @@ bool AnyPayrollItemNeedsServiceID() {
     return IsAnyPayItemUsedByTransaction(items);
 }
 
-// The session of a managed send sends nothing for such a company and shows no reason, so the user is told here.
-bool UploadsInBackground() {
-    if (COfxPayrollQueue::GetTransferType() != DefaultTransfer) return false;
-    MessageContextContainer({HERE}).InfoMsgO(text::UploadsInBackground);
-    return true;
+// Returns whether the company can send its payroll here, and otherwise tells the user why not. Without direct deposit
+// and the tax service, the session of a managed send would send nothing and show no reason.
+bool CanSendHere() {
+    const bool hasService = SubscriptionDrivenBehaviors().CanUploadPayrollData();
+    if (hasService && COfxPayrollQueue::GetTransferType() != DefaultTransfer) return true;
+    MessageContextContainer({HERE}).InfoMsgO(hasService ? text::UploadsInBackground : text::NoPayrollService);
+    return false;
 }
 
 DateType32 EarliestPaycheck(const CPayrollDataRequestSummary& summary) {
@@ -200,8 +202,7 @@ bool COnlineSendManager::IsThereNothingToSend() const {
 
 bool COnlineSendManager::Init(bool stopBeforeFundingQuestions, bool withWarnings) {
     m_warningsPassed = false;
-    if (m_initFailed || !m_pSendQueue || !SubscriptionDrivenBehaviors().CanUploadPayrollData()) return false;
-    if (UploadsInBackground()) return false;
+    if (m_initFailed || !m_pSendQueue || !CanSendHere()) return false;
     const PayrollServiceTransferType type = COfxPayrollQueue::GetTransferType();
     if (type == OstrelTransfer && !CreateCompanyAdjustmentTxns()) return false;
     if (type == DirectDepositTransfer && !UnmarkHistoryOfFailedUpload(/*afterUpdate=*/false)) return false;
@@ -306,7 +307,7 @@ bool COnlineSendManager::GoOnline(PSStatusLog& log) {
     const bool hasTaxService = TaxServiceIsInUse();
     const OnlineConnectionGuard connection;
     // The service may have ended while the Send Center was open.
-    if (!m_pSendQueue || !SubscriptionDrivenBehaviors().CanUploadPayrollData() || UploadsInBackground()) return false;
+    if (!m_pSendQueue || !CanSendHere()) return false;
     if (exchange && !RunExchange(log)) return false;
     const std::int32_t result = getUpdate && m_type != PinCheckTransfer ? GetPayrollUpdate() : 0;
     if (hasTaxService) RecordPayrollUpdate(result);

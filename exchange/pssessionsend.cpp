@@ -15,11 +15,14 @@
 #include "host/hostbase/switches.h"
 #include "host/small/remotesession.h"
 #include "host/small/statereset.h"
+#include "host/storehost/transactionguards.h"
 #include "host/wageassets/resources.h"
+#include "resources/texts/service.h"
 #include "resources/texts/status.h"
 #include "service/cloudbridge.h"
 #include "service/payrollstatus.h"
 #include "service/sessionpin.h"
+#include "service/validate.h"
 #include "service/waitingpaychecks.h"
 #include "sync/nonddhelper.h"
 #include "sync/psmanage.h"
@@ -95,6 +98,10 @@ std::string StepUpPage() { // "" when no host is set
 
 bool COfxPayrollQueue::PSSessionSendRequest(PSStatusLog& log) {
     const PinForThisSend pin;
+    if (IsInTransaction()) { // its rollback would also undo the record of what the service has paid
+        log.SetStatus(PSStepBuildRequest, PSKindExchange, PSStatNotPrepared);
+        return Log::CheckFailed("!IsInTransaction()");
+    }
     if (!OLPayrollCheckICConnection(ConnectIfOffline)) return false;
     PayrollKYBMFA::InitializeShowMFAForTrxType(m_type);
     COLSMessageHandler* const handler = m_sendManager ? m_sendManager->GetMessageHandler() : nullptr;
@@ -139,6 +146,10 @@ bool COfxPayrollQueue::PSSendUpdateAndDataRequests(bool warnDates, bool warnTota
 
 bool COfxPayrollQueue::PSSendUpdateRequestOnly(bool quiet, bool longTimeout, bool disasterRecovery) {
     if (!IsEmptyForSend()) return false;
+    if (!HasPSUserID()) { // the service would call the PIN wrong
+        VXInfoMsgO({HERE}, ResourceText(text::NoPayrollService));
+        return false;
+    }
     if (AddPayrollUpdateQueueItem(QuietUpdate) == noIndex) {
         Log::CheckFailed("item != ULISTITEMID_NULL");
         return false;

@@ -80,6 +80,26 @@ bool AddsUnpaidDeposit(CPayrollTransaction& paycheck) {
            stored->GetMaster()->GetDate() != paycheck.GetDate();
 }
 
+std::int64_t DepositedCents(const TransTag& paycheck) {
+    std::int64_t cents = 0;
+    for (std::int32_t i = 1; i <= paycheck.GetNumTargets(); ++i) {
+        const TargType& line = *paycheck.GetTarget(i);
+        if (line.GetHasPayItem() && line.GetPayItem().IsDirDep()) cents += line.GetAmount().value;
+    }
+    return cents;
+}
+
+// Whether an edit changes what a sent paycheck deposits. A modification pays nothing, so the employee would get the old
+// amount. A check may take the place of the deposits.
+bool ChangesSentDeposits(CPayrollTransaction& paycheck) {
+    const TransTag* const stored = StoredRecord(&paycheck);
+    if (!stored || paycheck.IsVoid()) return false;
+    const std::int64_t deposited = DepositedCents(*paycheck.GetTEditHandle()->GetTrans());
+    return deposited != 0 && deposited != DepositedCents(*stored) &&
+           DoRestrictionsApply(RestrictIfEitherActive, false) &&
+           !CanTransactionBeChangedWithoutRestrictions(paycheck.GetTEditHandle());
+}
+
 // Whether the object has an ID from a save that was rolled back, or from the transaction that it is a copy of. The next
 // ID was rolled back too, so another transaction has that ID or will get it.
 bool HasUnstoredID(CPayrollTransaction& transaction) {
@@ -376,8 +396,10 @@ std::int32_t CPaycheckPayrollServiceHelper::PreLockValidate() try {
     m_wasUnsent = m_pTransaction->GetPayrollEverSent() == NeverSent;
     const ReadWatch reads;
     const bool addsUnpaidDeposit = AddsUnpaidDeposit(*m_pTransaction);
+    const bool changesSentDeposits = ChangesSentDeposits(*m_pTransaction);
     if (reads.Failed()) return E_FAIL;
     if (addsUnpaidDeposit) return RESULT_DEPOSIT_NOT_ACTIVE;
+    if (changesSentDeposits) return RESULT_WAS_SENT;
     if (m_pTransaction->GetEditState() != CTransaction::Recorded) return 0;
     const TargType& stored = *StoredRecord(m_pTransaction)->GetTarget(0);
     const DateType32 now = m_pTransaction->GetDate();
@@ -403,7 +425,7 @@ std::int32_t CPaycheckPayrollServiceHelper::PreLockValidate() try {
 std::int32_t CPaycheckPayrollServiceHelper::SetDataBeforeRecord() try {
     // The service has paid what was sent, and a modification pays nothing. The lock has read the mark again.
     const bool isSent = m_pTransaction->GetPayrollEverSent() != NeverSent;
-    if (m_wasUnsent && isSent && !m_pTransaction->IsVoid()) return RESULT_WAS_SENT;
+    if (m_wasUnsent && isSent) return RESULT_WAS_SENT;
     const bool isPaidElsewhere = IsPaidElsewhere(*m_pTransaction);
     const std::int32_t result = CPayrollServiceHelper::SetDataBeforeRecord();
     return result < 0 || isPaidElsewhere ? result

@@ -36,7 +36,7 @@ class User : public Desk {
 
 class SendCenter : public COnlinePayroll {
     bool OnResponseDataChanged(ItemType group, ItemType detail, std::int16_t index) override {
-        if (detail == COnlineSendManager::PayrollData) std::cout << GetResponseDetail(group, detail, index);
+        std::cout << GetResponseDetail(group, detail, index);
         return false;
     }
     void OnVendorResponse(const Util::TString&, const Util::TString& report) override { std::cout << report.str(); }

@@ -11,6 +11,9 @@
 
 #pragma GCC visibility push(default)
 
+// Whether a host transaction is open, which could still be rolled back.
+inline bool IsInTransaction() { return CompanyFile::Active() && CompanyFile::Active()->Depth() > 0; }
+
 // For writes that belong together: all are stored or none. It can be nested in another transaction, and then rolls
 // back only its own writes.
 class RollbackOnExit {
@@ -36,8 +39,7 @@ private:
 class CommitOnExit {
 public:
     CommitOnExit()
-        : m_joined(CompanyFile::Active() && CompanyFile::Active()->Depth() > 0),
-          m_open(!m_joined && CompanyFile::Active() && CompanyFile::Active()->Begin()) {}
+        : m_joined(IsInTransaction()), m_open(!m_joined && CompanyFile::Active() && CompanyFile::Active()->Begin()) {}
     ~CommitOnExit() { Commit(); }
     CommitOnExit(const CommitOnExit&) = delete;
     CommitOnExit& operator=(const CommitOnExit&) = delete;

@@ -24,7 +24,7 @@ class EFPCommunicationManager;
 // Results of Submit, besides 0, EfeOutcomeUnknown and the general failures.
 inline constexpr HRESULT NotTaken = static_cast<HRESULT>(0x8004100Cu); // the engine does not have the transaction
 // A response was not matched or not applied. After restoring a backup, the engine has a payment that the company file
-// lacks: the host enters it, or the tax would be paid again.
+// lacks: the host enters it, or the tax would be paid again. HttpsEfeEngine::onReceipts has its amounts.
 inline constexpr HRESULT Unresolved = static_cast<HRESULT>(0x80043330u);
 
 // Whether the result of a Submit says that the engine does not have the transaction, not even from an earlier Submit of

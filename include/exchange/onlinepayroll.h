@@ -12,6 +12,8 @@
 // Every further try starts with ClearQueue and Init, also after DeleteQueue: a request that was sent is not sent again,
 // and without a queue Init returns false.
 //
+// The host holds a VXPLock from Init to DeleteQueue, and no host transaction: with one, nothing is sent.
+//
 // Nothing is sent from here for a company that only uploads in the background, and Init tells the user so. For such a
 // company the host runs the commands in webservices/wendravxcommandfactory.h, and PSSendUpdateRequestOnly.
 #include "api.h"
@@ -38,7 +40,8 @@ public:
     // The two notifications come from within GoOnline, while the queue is in use: they must not call GoOnline,
     // ClearQueue or DeleteQueue.
     //
-    // Called when a response has arrived, with index 0, 1, 2 ... for as long as it returns true.
+    // Called when a response has arrived, with index 0, 1, 2 ... for as long as it returns true. The host shows the
+    // details of each: that of the update can name voids and paychecks that the company file lacks, and does so once.
     virtual bool OnResponseDataChanged(ItemType /*group*/, ItemType /*detail*/, std::int16_t /*index*/) {
         return false;
     }

@@ -8,8 +8,12 @@
 //     copy    lines into a new paycheck, each with SetRecNum(0), FillInTxn of the new paycheck's helper, then as a save
 //
 // The hooks return 0 or a code; a negative code means refused or failed. Their changes to the transaction are stored
-// when the host writes it, but they write ID counters and logs themselves. One host transaction around hook and write
-// keeps these together.
+// when the host writes it, but they write ID counters and logs themselves. One host transaction around
+// SetDataBeforeRecord or FinishDeleteTransData and the write keeps these together. Void and PreLockValidate may ask the
+// user, so they come before it.
+//
+// Before the user changes a stored transaction, the host asks TransactionWasSent(RestrictIfEitherActive), and
+// rules/editchecks.h for each field. PreLockValidate refuses only other deposits on a sent paycheck.
 //
 // The hooks do not judge the date of a new paycheck. Before it is written, the host asks PSRestrictTokenOutOfSynch,
 // PSRestrictPaycheckDate, PSRestrictCreatePaycheck and ValidatePaycheckDate.
@@ -55,9 +59,9 @@ public:
     virtual std::int32_t FinishDeleteTransData();
     virtual std::int32_t FillInTxn(TransTag*); // the helper's transaction is a copy, and new to the service
     virtual std::int32_t PreLockValidate() { return 0; }
-    // Returns RESULT_NOT_PREPARED if no ID could be assigned or a log not written, and RESULT_WAS_SENT if a paycheck
-    // has been sent since PreLockValidate: abort the edit. Returns E_FAIL if a marking handler failed: the paycheck is
-    // saved anyway.
+    // Call this while the transaction is locked. Returns RESULT_NOT_PREPARED if no ID could be assigned or a log not
+    // written, and RESULT_WAS_SENT if a paycheck has been sent since PreLockValidate: abort the edit. Returns E_FAIL if
+    // a marking handler failed: the host saves the paycheck anyway.
     virtual std::int32_t SetDataBeforeRecord();
     virtual std::int32_t ValidatePayrollServiceID(std::uint32_t) { return 0; }
     // Asks the user if money may have moved, also for a tax payment that the agency may have. Holds the transaction's

@@ -263,6 +263,33 @@ TEST_F(Edits, TheVoidOfAPaycheckThatWasSentWhileItsWindowWasOpenIsConfirmedToo) 
     EXPECT_NE(CWendraVoidPaycheckLog().First(), nullptr);
 }
 
+TEST_F(Edits, TheVoidOfAPaycheckThatIsSentAfterTheQuestionIsRefusedOnce) {
+    const std::unique_ptr<CPaycheck> paycheck = Open(ByDeposit());
+    CPaycheckPayrollServiceHelper helper(paycheck.get());
+    ASSERT_EQ(helper.Void(), 0); // the deposit is stopped, so nothing is asked
+    ASSERT_EQ(paycheck->Void(), 0);
+    MarkAllAsSent();
+    EXPECT_EQ(helper.PreLockValidate(), 0);
+    const WriteLockGuard lock(*paycheck);
+    EXPECT_EQ(helper.SetDataBeforeRecord(), RESULT_WAS_SENT);
+}
+
+// The service has paid the old amount, and a modification pays nothing.
+TEST_F(Edits, TheDepositsOfASentPaycheckCannotBeChanged) {
+    const std::uint32_t record = ByDeposit();
+    const auto change = [record](std::int64_t cents) {
+        const std::unique_ptr<CPaycheck> paycheck = Open(record);
+        paycheck->GetPayLine(CPaycheck::salaryLines, 0)->amount.value += cents;
+        paycheck->GetPayLine(CPaycheck::depositLines, 0)->amount.value -= cents;
+        paycheck->SetMemo("Checked");
+        return host::SaveTransaction(*paycheck).code;
+    };
+    EXPECT_EQ(change(1'00), 0);
+    MarkAllAsSent();
+    EXPECT_EQ(change(1'00), RESULT_WAS_SENT);
+    EXPECT_EQ(change(0), 0);
+}
+
 TEST_F(Edits, OnlyUnsentPaychecksCanBeDeleted) {
     const std::uint32_t waiting = Find(ONLINE_TO_SEND);
     EXPECT_TRUE(host::DeleteTransaction(*Open(waiting)));

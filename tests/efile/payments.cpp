@@ -3,6 +3,7 @@
 #include "host/hostbase/query.h"
 #include "host/journalengine/faults.h"
 #include "host/storehost/statement.h"
+#include "host/storehost/transactionguards.h"
 #include "resources/forms.h"
 #include "resources/messages.h"
 #include "resources/texts/warnings.h"
@@ -78,6 +79,10 @@ TEST_F(TaxPayment, IsNotSentWhenSomethingIsMissing) {
         Refuse(StoreOperation::Read, {.table = table}, -1);
         EXPECT_EQ(Pay(check), E_FAIL) << table;
         ClearRefusals();
+    }
+    {
+        const RollbackOnExit transaction; // the tax would be paid, and the file would not know it
+        EXPECT_EQ(Pay(check), E_FAIL);
     }
     EXPECT_EQ(engine.calls, 0);
     EXPECT_EQ(Pay(check), S_OK);

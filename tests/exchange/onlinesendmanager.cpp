@@ -375,8 +375,11 @@ TEST_F(SendManager, AnUpdateAloneSendsNoPayroll) {
     EXPECT_EQ(PayrollStatus::GetPaychecksMarkedToSend(), waiting);
 }
 
-TEST_F(SendManager, ACompanyThatOnlyUploadsIsToldSo) {
+TEST_F(SendManager, ACompanyThatCannotSendHereIsToldWhy) {
     for (const FSFeature feature : {FeatureTFP, FeatureDD}) SetFeatureStatus(feature, ESG_FS_INACTIVE);
+    EXPECT_FALSE(Make()->Init(false, true));
+    EXPECT_EQ(desk.Texts(), std::vector{ResourceText(text::NoPayrollService).str()});
+    desk.boxes.clear();
     constexpr std::int32_t levelWithUsageReporting = 2;
     SetServiceKey("4LANE-1190-08", levelWithUsageReporting);
     SetFeatureStatus(FeatureUSAGERPT);

@@ -9,6 +9,7 @@
 #include "host/dialogkit/openform.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/refuse.h"
+#include "host/storehost/transactionguards.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/machine.h"
 #include "resources/forms.h"
@@ -172,6 +173,13 @@ TEST_F(SendTest, AnUploadWithoutAReplyIsRemembered) {
     EXPECT_FALSE(Send());
     EXPECT_EQ(service.Posts().size(), 2u);
     EXPECT_EQ(GetPPayrollDynPrefs()->GetErrorRecoveryState(), 1);
+}
+
+// A rollback would also undo the record of what the service has paid.
+TEST_F(SendTest, NothingIsSentWhileAHostTransactionIsOpen) {
+    const RollbackOnExit transaction;
+    EXPECT_FALSE(Send());
+    EXPECT_TRUE(service.Posts().empty());
 }
 
 // What has changed since the last payroll send is marked for the next one.
