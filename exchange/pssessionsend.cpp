@@ -98,7 +98,8 @@ std::string StepUpPage() { // "" when no host is set
 
 bool COfxPayrollQueue::PSSessionSendRequest(PSStatusLog& log) {
     const PinForThisSend pin;
-    if (IsInTransaction()) { // its rollback would also undo the record of what the service has paid
+    // Its rollback would also undo the record of what the service has paid. A recovery pays nothing.
+    if (IsInTransaction() && !m_serviceManager->m_bDisasterRecovery) {
         log.SetStatus(PSStepBuildRequest, PSKindExchange, PSStatNotPrepared);
         return Log::CheckFailed("!IsInTransaction()");
     }
@@ -146,7 +147,7 @@ bool COfxPayrollQueue::PSSendUpdateAndDataRequests(bool warnDates, bool warnTota
 
 bool COfxPayrollQueue::PSSendUpdateRequestOnly(bool quiet, bool longTimeout, bool disasterRecovery) {
     if (!IsEmptyForSend()) return false;
-    if (!HasPSUserID()) { // the service would call the PIN wrong
+    if (!disasterRecovery && !HasPSUserID()) { // the service would call the PIN wrong
         VXInfoMsgO({HERE}, ResourceText(text::NoPayrollService));
         return false;
     }
