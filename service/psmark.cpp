@@ -1,6 +1,7 @@
 // Send marks of employees, payroll items and payroll transactions.
 #include "service/psmark.h"
 
+#include "foundation/deletedlogs.h"
 #include "foundation/recordchange.h"
 #include "foundation/supportmodes.h"
 #include "foundation/supportreset.h"
@@ -198,7 +199,10 @@ bool MarkPayrollServiceItems(DateType32 from, bool clearAllItems, bool isEarlySi
     const CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     const bool renumber =
         counters.GetLocalNextPayrollTxID() <= INITIAL_ID_VALUE && counters.GetLocalNextPayCheckID() <= INITIAL_ID_VALUE;
-    return MarkPayrollServiceTxs(from, nullptr, clearAllItems, renumber, level) && transaction.Commit() && lists;
+    // The taxes of voids are logged again when a returning company gets these paychecks back.
+    CWendraVoidPaycheckLog voids;
+    return MarkPayrollServiceTxs(from, nullptr, clearAllItems, renumber, level) &&
+           (!clearAllItems || voids.ClearUpTo(voids.LastEntry())) && transaction.Commit() && lists;
 }
 
 bool MarkPayrollServiceTxs(DateType32 from, CPayrollEmployee* employee, bool clearAll, bool renumber,

@@ -112,6 +112,7 @@ TEST_P(Cancelled, VoidsThatWereMadeMeanwhileStayVoid) {
         const std::unique_ptr<CPaycheck> paycheck = Read(NewestDeposit());
         EXPECT_TRUE(host::VoidTransaction(*paycheck));
     };
+    voidNewest(); // its taxes are logged now, and again when the update brings the paycheck
     Cancel();
     voidNewest();
     TakePageOf(userId);
@@ -123,7 +124,7 @@ TEST_P(Cancelled, VoidsThatWereMadeMeanwhileStayVoid) {
     EXPECT_TRUE(report.sent) << report.message;
     if (plan == Plan::TaxService) {
         EXPECT_EQ(
-            std::ranges::count(service.Holdings(userId).paychecks, true, &host::ServiceHoldings::Entry::voided), 2);
+            std::ranges::count(service.Holdings(userId).paychecks, true, &host::ServiceHoldings::Entry::voided), 3);
     }
     PayAndSend();
 }
