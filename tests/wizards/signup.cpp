@@ -17,6 +17,7 @@
 #include "resources/texts/service.h"
 #include "rules/restrictiongate.h"
 #include "service/derozurirav.h"
+#include "service/featurestatuschange.h"
 #include "service/psdates.h"
 #include "service/servicestates.h"
 #include "service/validate.h"
@@ -895,8 +896,13 @@ class SignUpAgain : public SignUpWalk, public testing::WithParamInterface<std::s
 public:
     void EndServices() {
         const std::string& how = GetParam();
+        using enum host::LocalService::Status;
+        if (how == "end of the tax service") { // no update follows
+            service.SetServices(UserId(), {}, Terminated);
+            PSOnStatusChange(FeatureTFP, ESG_FS_TERMINATED, 0);
+            return;
+        }
         if (how == "end") {
-            using enum host::LocalService::Status;
             service.SetServices(UserId(), Terminated, Terminated);
             EXPECT_TRUE(Update().updated);
             return;
@@ -942,7 +948,33 @@ TEST_P(SignUpAgain, LeavesTheYearOnceOnBothSides) {
     EXPECT_THAT(AmountsAtService(), testing::IsSupersetOf(AmountsOfThisYear()));
 }
 
-INSTANTIATE_TEST_SUITE_P(Ways, SignUpAgain, testing::Values("cancellation", "cancellation that keeps marks", "end"));
+// The backup would give its paychecks IDs that the service has used for that payroll.
+TEST_P(SignUpAgain, WorksFromABackupThatLacksAPayroll) {
+    OpenCafe();
+    ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
+    const std::string account = UserId();
+    host::CloseCompany();
+    std::filesystem::copy_file(Path("cafe"), Path("backup"));
+    Open("cafe");
+    PayAgain(service.Holdings(account).paychecks.back().id, {8, 29, 2025});
+    ASSERT_TRUE(Send().sent);
+    Open("backup");
+    EndServices();
+    SetServiceKey(example::cafeSubscription.key, example::cafeSubscription.subtype);
+    at[NotSentPane] = &WizardDriver::Cancel;
+    Run();
+    // A cancellation has left the services active, so their update completes the file and nothing is left to upload.
+    EXPECT_TRUE(desk.panes.back() == SentPane || WasWarnedOfAddedTransactions()) << Story();
+    EXPECT_TRUE(BothServicesAreActive());
+    PayAgain(service.Holdings(account).paychecks.back().id, {9, 12, 2025});
+    const host::SendReport report = Send();
+    EXPECT_TRUE(report.sent) << report.message;
+    EXPECT_THAT(AmountsAtService(), testing::IsSupersetOf(AmountsOfThisYear()));
+}
+
+INSTANTIATE_TEST_SUITE_P(Ways, SignUpAgain,
+                         testing::Values("cancellation", "cancellation that keeps marks", "end",
+                                         "end of the tax service"));
 
 // --- the stored answers
 
