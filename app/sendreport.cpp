@@ -153,7 +153,8 @@ void PrintWaitingDeposits(const host::WaitingDeposits& waiting) {
                                 "to their send was lost.\n"
                               : ".\n");
         } else if (!host::SendsDeposits()) { // before a sign-up is complete, no payroll can be written
-            std::cout << "The next ./run pay pays them by check, except those that the payroll service has.\n";
+            std::cout << "The next ./run pay pays them by check, except those that the payroll service has. If they "
+                         "have been paid in another way, first remove them with ./run delete.\n";
         }
     }
     const auto printVoids = [](const std::vector<host::UnpaidDeposit>& voids) {

@@ -69,12 +69,13 @@ HRESULT EFPTransaction::Send() {
 }
 
 HRESULT EFPTransaction::Prepare() try {
+    const HRESULT result = Initialize();
+    if (FAILED(result)) return result;
     if (IsInTransaction()) { // its rollback would also undo the record of what the engine has
         Log::CheckFailed("!IsInTransaction()");
         return E_FAIL;
     }
-    const HRESULT result = Initialize();
-    return FAILED(result) ? result : Preprocess();
+    return Preprocess();
 } catch (const StoreError& error) { // unreadable preferences; the result tells the host that nothing was sent
     ReportFailedRead(error);
     return E_FAIL;

@@ -71,8 +71,10 @@ bool AnyPayrollItemNeedsServiceID() {
 // Returns whether the company can send its payroll here, and otherwise tells the user why not. Without direct deposit
 // and the tax service, the session of a managed send would send nothing and show no reason.
 bool CanSendHere() {
+    const ReadWatch reads;
     const bool hasService = SubscriptionDrivenBehaviors().CanUploadPayrollData();
     if (hasService && COfxPayrollQueue::GetTransferType() != DefaultTransfer) return true;
+    if (reads.Failed()) return false;
     MessageContextContainer({HERE}).InfoMsgO(hasService ? text::UploadsInBackground : text::NoPayrollService);
     return false;
 }

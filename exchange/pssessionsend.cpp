@@ -15,6 +15,7 @@
 #include "host/hostbase/switches.h"
 #include "host/small/remotesession.h"
 #include "host/small/statereset.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "host/wageassets/resources.h"
 #include "resources/texts/service.h"
@@ -147,8 +148,9 @@ bool COfxPayrollQueue::PSSendUpdateAndDataRequests(bool warnDates, bool warnTota
 
 bool COfxPayrollQueue::PSSendUpdateRequestOnly(bool quiet, bool longTimeout, bool disasterRecovery) {
     if (!IsEmptyForSend()) return false;
+    const ReadWatch reads;
     if (!disasterRecovery && !HasPSUserID()) { // the service would call the PIN wrong
-        VXInfoMsgO({HERE}, ResourceText(text::NoPayrollService));
+        if (!reads.Failed()) VXInfoMsgO({HERE}, ResourceText(text::NoPayrollService));
         return false;
     }
     if (AddPayrollUpdateQueueItem(QuietUpdate) == noIndex) {

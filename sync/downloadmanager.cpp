@@ -160,9 +160,12 @@ bool ReadPaycheckWithoutID(const OEPayCheckMod& change, TargType& own) {
     query.SetStatement(Col::Date, SelectOp::Equal, OfxPayrollDateTimeToVXDate(change.GetDateTx()));
     query.SetStatement(Col::Employee, SelectOp::Equal, employee.GetRecNum());
     query.SetStatement(Col::ServiceId, SelectOp::Is, "NULL");
+    query.SetSorting(Col::IsVoid, DQE::Ascending); // a void one has no amounts to compare
     const bool ran = query.DoQuery().Succeeded();
-    for (bool row = ran && query.First(); row; row = query.Next())
-        if (own.ReadFromMaster(query.GetTransPtrType(0)) && PaysTheSame(own, change)) return true;
+    for (bool row = ran && query.First(); row; row = query.Next()) {
+        if (own.ReadFromMaster(query.GetTransPtrType(0)) && (own.Head().isVoid || PaysTheSame(own, change)))
+            return true;
+    }
     return false;
 }
 
@@ -645,10 +648,10 @@ bool CDownloadManager::UpdatePaycheck(const OEPayCheckMod& change, bool& recreat
         Log::Trace("PS_INFO: Skipping the paycheck with id = %u, of which the service has only the deposits.\n", id);
         return true;
     }
-    const bool hasOtherID = line == 0 && known && PSGetTxKind(stored.GetView()) == PSTXN_PAYCHECK;
+    const bool hasOtherID = id != 0 && line == 0 && known && PSGetTxKind(stored.GetView()) == PSTXN_PAYCHECK;
     if (hasOtherID && SourceTargIsVoid(stored) && !change.GetVoid())
         return TakeServiceID(stored, change, /*sendsVoid=*/true);
-    if (hasOtherID && id != 0 && PaysTheSame(stored, change)) {
+    if (hasOtherID && PaysTheSame(stored, change)) {
         m_pManager->m_unanswered.Forget(stored.GetRecNum());
         return TakeServiceID(stored, change, /*sendsVoid=*/false) &&
                OfxPayCheckModToVXTrans(&change, m_pTransLocks.get(), m_pInternalLocks.get(), recreated);

@@ -309,6 +309,7 @@ std::int32_t CPayrollServiceHelper::Void() try {
     const ReadWatch reads;
     const WriteLockGuard lock(*m_pTransaction); // reads the marks again: it may have been sent since it was opened
     if (!lock) return E_FAIL;
+    m_wasUnsent = m_pTransaction->GetPayrollEverSent() == NeverSent;
     if (PSRestrictVoidTx(m_pTransaction->GetTEditHandle())) return RESULT_VOID_REFUSED;
     return reads.Failed() ? E_FAIL : 0;
 } catch (const StoreError& error) {

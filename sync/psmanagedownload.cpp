@@ -255,9 +255,12 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
     const bool storesToken =
         !postponed &&
         (IsBackground() || !NoServiceIsInUse() || SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData());
-    // Without a service, deposits that have not arrived are to be paid in another way.
-    const bool settled =
-        storesToken ? StoreTokenAndSettlePaychecks(response) : postponed || ResetPaychecksNotReceived(response);
+    // Without a service, deposits that have not arrived are to be paid in another way. A lower next ID means that the
+    // service has lost data, and proves nothing.
+    const bool isProof =
+        OfxTransactionID(response.GetPayCheckNextID()) >= GetPPayrollDynPrefs()->GetServerNextPayCheckID();
+    const bool settled = storesToken ? StoreTokenAndSettlePaychecks(response)
+                                     : postponed || !isProof || ResetPaychecksNotReceived(response);
     return reads.Failed() || !settled ? Failed(PSStatNotProcessed) : PSStatSuccess;
 }
 

@@ -164,7 +164,6 @@ private:
         m_signedOn = !IsMarker(pin);
         m_withoutDeposits = !IsMarker(signOn->GetOAuth2());
         m_userId = IsMarker(signOn->GetUserId()) ? "" : signOn->GetUserId().GetText();
-        m_knowsUserId = !m_userId.empty();
         if (m_userId.empty() && enrols && m_signedOn) {
             const auto& enrolment = *static_cast<const OETransRq*>(payroll->GetTrans(0));
             m_userId = UserIdToEnrol(m_service.m_folder, EmployerIdOf(enrolment), pin.View());
@@ -204,9 +203,7 @@ private:
             return result;
         }
         Account::RollbackOnExit change(*m_account);
-        // Its file forgets that it had direct deposit too, but not the user ID. One without that may be an older copy,
-        // which has yet to learn what was paid.
-        if (m_knowsUserId ? m_account->HasEndedTaxService() : m_account->HasLeft()) m_account->StartAnew();
+        if (m_account->HasLeft()) m_account->StartAnew();
         m_account->SetDetail(enrolledEmployerId, std::string(EmployerIdOf(asked)));
         if (OECompanyInfo* const info = wish->GetCompanyInfo())
             m_account->Hold({.kind = Kind::Company, .text = WriteRecord(*info, Kind::Company)});
@@ -386,7 +383,7 @@ private:
         for (const Kind kind : {Kind::Person, Kind::Item, Kind::Transaction, Kind::Paycheck}) TakeDeletions(data, kind);
         if (m_withdrawals) m_withdrawals->Book();
         if (!taxStart) return;
-        CheckFirstUploadAdvices(static_cast<OEPayrollRq&>(data), *m_account, judge);
+        if (!ReturnsWithIds()) CheckFirstUploadAdvices(static_cast<OEPayrollRq&>(data), *m_account, judge);
         // A repetition does not move the start.
         if (m_account->GetMode(taxServiceMode).mode != OEModeActive || m_account->TaxServiceStart().IsEmpty())
             m_account->StartTaxService(*taxStart);
@@ -406,6 +403,13 @@ private:
         const OEPayrollDateTime start = company->GetFileQuarterStartDate();
         DropValues(*company, {OE_ID_HALVPS_TAXREADY, OE_ID_HALVPS_DTFILEQTRSTART});
         return start;
+    }
+
+    // Whether an update has given a company that returns to the tax service its earlier payroll under the IDs that it
+    // has here. The first upload then advises the taxes of that payroll too, but need not carry it.
+    bool ReturnsWithIds() {
+        return m_account->GetMode(taxServiceMode).mode != OEModeActive && !m_account->TaxServiceStart().IsEmpty() &&
+               m_account->KnownTo(0) == 0;
     }
 
     // True unless the status says otherwise. Companies with direct deposit only send no taxes.
@@ -590,7 +594,6 @@ private:
     std::string m_outcome = "good";
     std::unique_ptr<Account> m_account;
     std::optional<Withdrawals> m_withdrawals; // none when nothing may be paid
-    bool m_knowsUserId = false;               // or was found by its employer ID
     bool m_signedOn = false;                  // with its PIN
     bool m_restricted = false;                // without a PIN, for an account with direct deposit or the tax service
     bool m_usageData = false; // without a PIN, and not the cloud copies of the sync without direct deposit

@@ -13,7 +13,7 @@
 // user, so they come before it.
 //
 // Before the user changes a stored transaction, the host asks TransactionWasSent(RestrictIfEitherActive), and
-// rules/editchecks.h for each field. PreLockValidate refuses only other deposits on a sent paycheck.
+// rules/editchecks.h for each field. Of the amounts, PreLockValidate only protects the deposits of a sent paycheck.
 //
 // The hooks do not judge the date of a new paycheck. Before it is written, the host asks PSRestrictTokenOutOfSynch,
 // PSRestrictPaycheckDate, PSRestrictCreatePaycheck and ValidatePaycheckDate.
@@ -81,6 +81,7 @@ protected:
     virtual std::int32_t _PreLockValidateForDelete();
 
     CPayrollTransaction* m_pTransaction;
+    bool m_wasUnsent = false; // at the last PreLockValidate of a paycheck, or when Void asked the user
 
 private:
     bool Mark(DateType32 date, bool directDeposit);
@@ -97,9 +98,6 @@ public:
     std::int32_t PreLockValidate() override;
     std::int32_t SetDataBeforeRecord() override;
     std::int32_t FinishDeleteTransData() override;
-
-private:
-    bool m_wasUnsent = false; // at the last PreLockValidate
 };
 
 class PAYROLL_API CBeginBalPayrollServiceHelper : public CPayrollServiceHelper {

@@ -963,10 +963,12 @@ TEST_P(SignUpAgain, WorksFromABackupThatLacksAPayroll) {
     SetServiceKey(example::cafeSubscription.key, example::cafeSubscription.subtype);
     at[NotSentPane] = &WizardDriver::Cancel;
     Run();
-    // A cancellation has left the services active, so their update completes the file and nothing is left to upload.
-    EXPECT_TRUE(desk.panes.back() == SentPane || WasWarnedOfAddedTransactions()) << Story();
-    EXPECT_TRUE(BothServicesAreActive());
-    PayAgain(service.Holdings(account).paychecks.back().id, {9, 12, 2025});
+    if (desk.panes.back() != SentPane) { // it stops once for payroll that the file lacks
+        EXPECT_TRUE(Update().updated);
+        Run();
+    }
+    EXPECT_TRUE(BothServicesAreActive()) << Story();
+    PayAgain(Number("SELECT max(payrollServiceID) FROM trans WHERE view = 20"), {9, 12, 2025});
     const host::SendReport report = Send();
     EXPECT_TRUE(report.sent) << report.message;
     EXPECT_THAT(AmountsAtService(), testing::IsSupersetOf(AmountsOfThisYear()));
