@@ -145,11 +145,11 @@ public:
     // Whether it may have direct deposit or the tax service, which limits what requests without a PIN can do.
     bool IsRestricted();
 
-    // For a company that enrols again after it has left. It has the earlier records in its books, but has cleared their
-    // IDs, so it could not apply them. KnownTo returns that moment's token for a company without a token.
-    bool HasEndedTaxService(); // since it last began anew; that end has cleared the IDs in its file
-    bool HasLeft();            // and has no direct deposit either
-    void StartAnew();
+    // For a company that enrols again. After the end of its tax service it has the earlier records in its books, but
+    // has cleared their IDs. The account starts anew only once after each end: a second enrolment comes from an older
+    // copy, which lacks what was paid since the first. So may one without a user ID while direct deposit is active.
+    void StartAnewAfterEnd(bool companyKnowsUserId);
+    // Returns the token of the last new start for a company without a token.
     std::int64_t KnownTo(std::int64_t token);
 
     // The day from which the tax service is active; empty when it is not known.

@@ -204,9 +204,7 @@ private:
             return result;
         }
         Account::RollbackOnExit change(*m_account);
-        // Its file forgets that it had direct deposit too, but not the user ID. One without that may be an older copy,
-        // which has yet to learn what was paid.
-        if (m_knowsUserId ? m_account->HasEndedTaxService() : m_account->HasLeft()) m_account->StartAnew();
+        m_account->StartAnewAfterEnd(m_knowsUserId);
         m_account->SetDetail(enrolledEmployerId, std::string(EmployerIdOf(asked)));
         if (OECompanyInfo* const info = wish->GetCompanyInfo())
             m_account->Hold({.kind = Kind::Company, .text = WriteRecord(*info, Kind::Company)});

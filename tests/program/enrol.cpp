@@ -397,6 +397,34 @@ TEST_F(Enrol, ACompanyThatHasLeftTheServiceGetsANewKeyAndPaysAgain) {
     EXPECT_THAT(Step({"pay"}, ""), HasSubstr("All is sent"));
 }
 
+// Another copy has returned before it and was paid.
+TEST_F(Enrol, ABackupFromTheTimeWithoutTheServicePaysNoPeriodAgain) {
+    for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service", "tax-service"})
+        Step({"enrol", service, "florist"});
+    Step(floristUpload, "");
+    for (const char* const feature : {"DD", "TFP"}) Step({"feature", feature, "TERMINATED", "florist"}, "");
+    std::filesystem::copy_file(state + "/florist.company", state + "/backup");
+    for (std::int32_t steps = 0; steps < 2; ++steps) Step(directDeposit);
+    Step({"pay", "florist"}, "");
+    std::filesystem::rename(state + "/backup", state + "/florist.company");
+    Step(directDeposit);
+    EXPECT_THAT(Step({"pay", "florist"}, "", 1), HasSubstr("had payroll that this company file lacked"));
+}
+
+// Otherwise the program would say that the service does not pay their taxes.
+TEST_F(Enrol, PaychecksCountAsSentAgainAfterTheProviderHasRenewedTheServices) {
+    using Status = LocalService::Status;
+    const auto sent = [this] { return Sql("SELECT rec FROM trans WHERE view = 20 AND onlineState = 2"); };
+    Step({"pay"}, "");
+    const Arguments before = sent();
+    LocalService(state + "/service").SetServices("100200301", Status::Terminated, Status::Terminated);
+    Step({"update"}, "");
+    LocalService(state + "/service").SetServices("100200301", Status::Active, Status::Active);
+    Step({"enrol", "direct-deposit"});
+    Step({"update"}, "");
+    EXPECT_EQ(sent(), before);
+}
+
 // The service still has the withdrawals of the first time, with taxes.
 TEST_F(Enrol, ACompanyThatHasLeftTheServiceCanReturnToTheTaxServiceInTheSameYear) {
     Step({"send"}, "");
@@ -497,6 +525,7 @@ TEST_F(Enrol, ABackupRemembersAPaidPeriodThoughItsServiceEndsWithDirectDepositOf
     Step({"feature", "DD", "NO"}, "");
     Step({"update"}, "");
     for (std::int32_t steps = 0; steps < 2; ++steps) Step({"enrol", "direct-deposit"});
+    Step({"pay"}, "", 1); // lists it again
     EXPECT_THAT(Step({"pay"}, ""), HasSubstr("has paid the period that ends on"));
 }
 
