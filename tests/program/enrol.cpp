@@ -368,6 +368,7 @@ TEST_F(Enrol, EachStepPrintsTheNextOneUpToAPayrollWithTaxes) {
         return step;
     };
     const Arguments deposits = printed(Step({"pay", "florist"}, "", 1), "enrol");
+    EXPECT_EQ(printed(Step({"sign-up", "florist"}, "", 1), "enrol"), deposits);
     EXPECT_THAT(Step(deposits), HasSubstr("Run this step again"));
     const Arguments taxes = printed(Step(deposits), "enrol tax-service");
     EXPECT_THAT(Step(taxes), HasSubstr("Run this step again"));
