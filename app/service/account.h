@@ -20,8 +20,10 @@ inline constexpr char vendorDepositsMode[] = "vendor deposits";
 inline constexpr char taxServiceMode[] = "tax service";
 // Begins the name of a secret; the name of the agency follows.
 inline constexpr char agencySignInSecret[] = "sign-in at ";
-// The detail of an account that a sign-up has opened. The service's pages find accounts by another one, because anybody
-// can enrol under any employer ID.
+// The detail by which the service's pages find an account.
+inline constexpr char employerIdDetail[] = "employer ID"; // without its hyphen
+// The detail of an account that a sign-up has opened. The pages don't use it, because anybody can enrol under any
+// employer ID.
 inline constexpr char enrolledEmployerId[] = "enrolled employer ID";
 
 // A stored record. Its text has the form of a modification; a deleted record has no text.

@@ -15,7 +15,7 @@
 namespace {
 
 constexpr char applyAction[] = "ACTDD", confirmAction[] = "VBANKDD", resetPinAction[] = "RESETPIN";
-constexpr char employerIdDetail[] = "employer ID", keyDetail[] = "service key";
+constexpr char keyDetail[] = "service key";
 
 struct Service {
     const char* name; // in the account

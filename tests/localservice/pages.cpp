@@ -116,4 +116,10 @@ TEST_F(Pages, BeginTheAccountAnewOfACompanyThatHasLeft) {
     EXPECT_EQ(employeesInUpdate(), 0u);
 }
 
+// After an emergency cancellation its file has no user ID.
+TEST_F(Pages, FindTheAccountOfACompanyThatTheProviderHasSubscribed) {
+    m_service.Subscribe({.userId = "300400500", .employerId = "13-3456712", .pin = "4711", .services = Status::Active});
+    EXPECT_THAT(Confirm("ACTDD", applicant), HasSubstr("PSID=300400500"));
+}
+
 } // namespace
