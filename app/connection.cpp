@@ -79,6 +79,7 @@ void CreateExampleAccounts(host::LocalService& service) {
     for (const example::Subscription& company : example::subscriptions) {
         if (pinIsNew) service.SetPin(company.userId, Connection::Pin());
         service.Subscribe({.userId = company.userId,
+                           .employerId = company.employerId,
                            .pin = Connection::Pin(),
                            .services = company.fullService ? Status::Active : Status::No,
                            .paysVendors = company.fullService,

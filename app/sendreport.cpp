@@ -221,7 +221,8 @@ void PrintNothingToSend(const std::string& company) {
 
 void PrintWhoPaysTaxes() {
     std::cout << "The payroll service pays and files the taxes of paychecks from " << DayText(GetOnTaxServiceDate())
-              << " on, and the company itself those of earlier ones.\n";
+              << " on, and the company itself those of earlier ones and of all in its first upload, unless the service "
+                 "has withdrawn them before.\n";
 }
 
 bool ReportUnmarkedPayroll(const std::string& company) {

@@ -28,10 +28,8 @@ void RequireReadyToSignUp(const std::string& company) {
     if (DirectDepositIsActive() && !TaxServiceIsPending() && !TaxServiceIsActive())
         throw std::runtime_error("A company with direct deposit applies with ./run enrol tax-service " + company + ".");
     if (!IsFeatureIncluded(FeatureTFP)) {
-        throw std::runtime_error("The plan of the " + company + " does not include the tax service. " +
-                                 (company == "cafe" ? "The plan has ended. ./run reset recreates all examples, and "
-                                                      "the cafe with its plan."
-                                                    : "Try the cafe."));
+        throw std::runtime_error("The plan of the " + company + " does not include the tax service. Apply with " +
+                                 EnrolCommand(company) + " and then " + EnrolCommand(company, "tax-service") + ".");
     }
     if (!CTaxTable::GetTaxTable()) throw std::runtime_error("There is no tax table. Run ./run get-updates first.");
     if (!Terminal().IsAnybodyThere()) throw std::runtime_error("The sign-up needs somebody to answer its questions.");

@@ -4,6 +4,7 @@
 #include "app/example/names.h"
 #include "app/example/payroll.h"
 #include "app/example/people.h"
+#include "app/example/services.h"
 #include "app/example/store.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
@@ -37,13 +38,13 @@ constexpr char routingNumber[] = "021000021", accountNumber[] = "200300400"; // 
 constexpr const char* bakeryCodes[] = {"2003 Baking", "7380 Delivery", "8017 Shop", "8810 Office"};
 
 constexpr Profile bakery{
-    bakeryName, "Morning Mill Bakery Inc.", "13-4567809", "10 Mill Street", "First Mill Bank", bakeryCodes};
-constexpr Profile garage{garageName, "Corner Garage LLC", "13-7654302", "4 Canal Street", "Harbor Savings", {}};
+    bakeryName, "Morning Mill Bakery Inc.", bakeryEin, "10 Mill Street", "First Mill Bank", bakeryCodes};
+constexpr Profile garage{garageName, "Corner Garage LLC", garageEin, "4 Canal Street", "Harbor Savings", {}};
 constexpr Profile bookshop{
-    bookshopName, "Lantern Books LLC", "13-2345671", "27 Chapel Street", "Harbor Savings", {}, History::WithTaxesDue};
+    bookshopName, "Lantern Books LLC", bookshopEin, "27 Chapel Street", "Harbor Savings", {}, History::WithTaxesDue};
 constexpr Profile florist{floristName, "Bluebell Flowers LLC", "13-3456712", "9 Garden Row", "First Mill Bank", {}};
 constexpr Profile cafe{
-    cafeName, "Juniper Cafe LLC", "13-4561237", "31 Market Street", "Harbor Savings", {}, History::UpToToday};
+    cafeName, "Juniper Cafe LLC", cafeEin, "31 Market Street", "Harbor Savings", {}, History::UpToToday};
 
 std::int32_t MakeAccount(const char* name, std::int16_t type, const char* bank = "") {
     CAccnt account(CAccnt::newRecord);

@@ -254,8 +254,8 @@ void LocalService::Behave() { m_process->RunCommand("behave"); }
 
 void LocalService::Subscribe(const Subscription& company) {
     const std::string status = std::to_string(static_cast<int>(company.services));
-    m_process->RunCommand(fields::Join(
-        {"subscribe", company.userId, company.pin, status, company.paysVendors ? status : "", company.eFileKey}));
+    m_process->RunCommand(fields::Join({"subscribe", company.userId, company.pin, status,
+                                        company.paysVendors ? status : "", company.eFileKey, company.employerId}));
 }
 
 void LocalService::SetPin(const std::string& userId, const std::string& pin) {

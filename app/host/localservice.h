@@ -133,7 +133,7 @@ public:
     // What the provider knows of a company that has subscribed. The status is that of direct deposit and the tax
     // service.
     struct Subscription {
-        std::string userId, pin;
+        std::string userId, employerId, pin;
         Status services = Status::No;
         bool paysVendors = false; // by direct deposit
         std::string eFileKey;     // "" without e-file

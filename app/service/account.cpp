@@ -45,7 +45,7 @@ fs::path PathOf(const std::string& folder, const std::string& userId) {
 
 constexpr std::size_t saltSize = 16;
 constexpr std::string_view pinSetting = "pin", realmSetting = "realm", tokenSetting = "token";
-constexpr std::string_view taxStartSetting = "tax service start", newStartSetting = "new start";
+constexpr std::string_view taxStartSetting = "tax service start";
 
 struct Bytes {
     std::string_view view;
@@ -425,23 +425,6 @@ OEPayrollDateTime Account::TaxServiceStart() {
     if (!day) throw DamagedAccount();
     return OEPayrollDateTime(*day);
 }
-
-bool Account::HasEndedTaxService() {
-    return Lacks(taxServiceMode) && !TaxServiceStart().IsEmpty() &&
-           GetMode(taxServiceMode).changed > Number(newStartSetting, 0);
-}
-
-bool Account::HasLeft() { return HasEndedTaxService() && Lacks(directDepositMode); }
-
-void Account::StartAnew() {
-    Query::Run(*this,
-               "DELETE FROM withdrawal WHERE (SELECT changed FROM record WHERE kind = ? AND id = withdrawal.id) <= ?",
-               static_cast<std::int64_t>(Kind::Transaction), GetMode(taxServiceMode).changed);
-    Query::Run(*this, "DELETE FROM firstUse");
-    SetNumber(newStartSetting, Rise());
-}
-
-std::int64_t Account::KnownTo(std::int64_t token) { return token > 0 ? token : Number(newStartSetting, token); }
 
 void Account::StartTaxService(const OEPayrollDateTime& day) {
     SetDetail(taxStartSetting, day.GetText().View());

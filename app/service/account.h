@@ -20,8 +20,10 @@ inline constexpr char vendorDepositsMode[] = "vendor deposits";
 inline constexpr char taxServiceMode[] = "tax service";
 // Begins the name of a secret; the name of the agency follows.
 inline constexpr char agencySignInSecret[] = "sign-in at ";
-// The detail of an account that a sign-up has opened. The service's pages find accounts by another one, because anybody
-// can enrol under any employer ID.
+// The detail by which the service's pages find an account.
+inline constexpr char employerIdDetail[] = "employer ID"; // without its hyphen
+// The detail of an account that a sign-up has opened. The pages don't use it, because anybody can enrol under any
+// employer ID.
 inline constexpr char enrolledEmployerId[] = "enrolled employer ID";
 
 // A stored record. Its text has the form of a modification; a deleted record has no text.
@@ -109,8 +111,8 @@ public:
     // anybody may have sent them.
     void EachSince(std::int64_t token, const std::function<void(const KeptRecord&)>& call);
     bool AnySince(std::int64_t token);
-    // Appends the older people and items that these records mention and that no paycheck used between the last
-    // enrolment and `token`. The company may lack them, and could then never apply the records.
+    // Appends the older people and items that these records mention and that no paycheck used until `token`. The
+    // company may lack them, and could then never apply the records.
     void AppendRequired(std::string& texts, std::int64_t token);
 
     // Withdrawals are transactions that the service creates for the company. They are sent in the response to the
@@ -144,13 +146,6 @@ public:
     bool Lacks(std::string_view service);
     // Whether it may have direct deposit or the tax service, which limits what requests without a PIN can do.
     bool IsRestricted();
-
-    // For a company that enrols again after it has left. It has the earlier records in its books, but has cleared their
-    // IDs, so it could not apply them. KnownTo returns that moment's token for a company without a token.
-    bool HasEndedTaxService(); // since it last began anew; that end has cleared the IDs in its file
-    bool HasLeft();            // and has no direct deposit either
-    void StartAnew();
-    std::int64_t KnownTo(std::int64_t token);
 
     // The day from which the tax service is active; empty when it is not known.
     OEPayrollDateTime TaxServiceStart();

@@ -203,7 +203,6 @@ private:
             return result;
         }
         Account::RollbackOnExit change(*m_account);
-        if (m_account->HasLeft()) m_account->StartAnew();
         m_account->SetDetail(enrolledEmployerId, std::string(EmployerIdOf(asked)));
         if (OECompanyInfo* const info = wish->GetCompanyInfo())
             m_account->Hold({.kind = Kind::Company, .text = WriteRecord(*info, Kind::Company)});
@@ -219,17 +218,16 @@ private:
 
     std::unique_ptr<OEPayrollUpdateRs> Synchronise(const OESyncRq& asked) {
         auto result = std::make_unique<OEPayrollUpdateRs>();
-        const std::int64_t itsToken = NumberOf(asked, OE_ID_TOKEN).value_or(0), token = m_account->KnownTo(itsToken);
+        const std::int64_t token = NumberOf(asked, OE_ID_TOKEN).value_or(0);
         if (m_signedOn) m_account->HearToken(token);
         // A newer token would make the next signed-on request skip what a restricted one is not shown.
         const bool withholds = m_restricted && ChangesWait(token);
         for (std::uint32_t i = 0; i < asked.GetNumTrans(); ++i)
             result->AppendTrans(TakeData(*asked.GetTrans(i), token, asked.GetRejectIfMissing()).release());
         AddStatuses(token, *result);
-        if (itsToken <= 0 && !result->GetTaxServiceStatus()) ReportTaxServiceAnew(*result);
+        if (token <= 0 && !result->GetTaxServiceStatus()) ReportTaxServiceAnew(*result);
         if (withholds) result->SetPayrollUpdateData(new OEPayrollUpdateData);
-        else if (asked.GetNumTrans() == 0 && !m_restricted && (itsToken <= 0 || token < m_account->Token()))
-            AddChanges(token, *result);
+        else if (asked.GetNumTrans() == 0 && !m_restricted) AddChanges(token, *result);
         if (m_fault != Fault::NoToken)
             result->SetToken(withholds ? asked.GetToken() : OEString(std::to_string(m_account->Token())));
         if (m_fault == Fault::Missing) return result;
@@ -273,6 +271,7 @@ private:
     // The company's own changes are included: they tell it what has arrived when a response was lost. Even empty data
     // makes it renumber what waits under IDs that have been used since.
     void AddChanges(std::int64_t token, OEPayrollUpdateRs& result) {
+        if (token >= m_account->Token()) return;
         std::string texts;
         std::string deletions;
         m_account->EachSince(token, [&](const KeptRecord& record) {
@@ -383,7 +382,7 @@ private:
         for (const Kind kind : {Kind::Person, Kind::Item, Kind::Transaction, Kind::Paycheck}) TakeDeletions(data, kind);
         if (m_withdrawals) m_withdrawals->Book();
         if (!taxStart) return;
-        if (!ReturnsWithIds()) CheckFirstUploadAdvices(static_cast<OEPayrollRq&>(data), *m_account, judge);
+        CheckFirstUploadAdvices(static_cast<OEPayrollRq&>(data), *m_account, judge);
         // A repetition does not move the start.
         if (m_account->GetMode(taxServiceMode).mode != OEModeActive || m_account->TaxServiceStart().IsEmpty())
             m_account->StartTaxService(*taxStart);
@@ -403,13 +402,6 @@ private:
         const OEPayrollDateTime start = company->GetFileQuarterStartDate();
         DropValues(*company, {OE_ID_HALVPS_TAXREADY, OE_ID_HALVPS_DTFILEQTRSTART});
         return start;
-    }
-
-    // Whether an update has given a company that returns to the tax service its earlier payroll under the IDs that it
-    // has here. The first upload then advises the taxes of that payroll too, but need not carry it.
-    bool ReturnsWithIds() {
-        return m_account->GetMode(taxServiceMode).mode != OEModeActive && !m_account->TaxServiceStart().IsEmpty() &&
-               m_account->KnownTo(0) == 0;
     }
 
     // True unless the status says otherwise. Companies with direct deposit only send no taxes.

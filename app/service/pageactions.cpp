@@ -15,7 +15,7 @@
 namespace {
 
 constexpr char applyAction[] = "ACTDD", confirmAction[] = "VBANKDD", resetPinAction[] = "RESETPIN";
-constexpr char employerIdDetail[] = "employer ID", keyDetail[] = "service key";
+constexpr char keyDetail[] = "service key";
 
 struct Service {
     const char* name; // in the account
@@ -245,8 +245,6 @@ std::string CarryOut(const std::string& folder, const PageWish& wish) {
     if (isNew) account.SetDetail(employerIdDetail, wish.employerId);
     // A company that has left the service keeps its user ID, but not its key.
     const bool subscribes = wish.action == applyAction && (isNew || !wish.hasServiceKey);
-    // One that has also cleared its user ID, as with an emergency cancellation, gets its earlier account.
-    if (subscribes && (!isNew || account.HasLeft())) account.StartAnew();
     const std::string subscription = subscribes ? Subscribe(account, userId, wish) : "";
     const std::uint16_t mode = ModeAfter(account, *step);
     if (!HasReached(account, step->service, mode)) account.SetMode(step->service.name, mode);

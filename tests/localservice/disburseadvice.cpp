@@ -24,7 +24,6 @@ OEPayrollRq* Advised(OEPayrollRq* data, const Taxes& taxes, std::int64_t total =
         auto* const liability = new OETaxLiability;
         liability->SetPayrollItemID(item);
         liability->SetCurAmount(sample::Dollars(cents));
-        liability->SetQtrAmount(sample::Dollars(cents));
         advice->AppendTaxLiability(liability);
         total += cents;
     }
@@ -42,20 +41,6 @@ OEPayrollRq* VoidOfFirstPaycheck() {
     run->AppendPayCheckMod(check);
     data->AppendPayrollRun(run);
     return data;
-}
-
-// A first upload that advises the taxes of two paychecks, but carries none.
-OEPayrollRq* FirstUploadWithoutPaychecks() {
-    auto* const data = new OEPayrollRq;
-    auto* const company = new OECompanyInfoMod;
-    company->SetLegalName("Bakery & Sons");
-    company->SetTaxReady(true);
-    company->SetFileQuarterStartDate(sample::Day(1));
-    data->SetCompanyInfoMod(company);
-    auto* const run = new OEPayrollRun;
-    run->SetDatePayChecks(sample::Day(30));
-    data->AppendPayrollRun(run);
-    return Advised(data, TaxesOf(2));
 }
 
 class DisburseAdvices : public testing::Test {
@@ -95,19 +80,6 @@ TEST_F(DisburseAdvices, AVoidIsSubtractedOnce) {
     EXPECT_EQ(Send(Advised(VoidOfFirstPaycheck(), TaxesOf(-1))), "");
     for (const std::int64_t paychecks : {-1, 0})
         EXPECT_EQ(Send(Advised(VoidOfFirstPaycheck(), TaxesOf(paychecks))), "") << "a repeat is not checked";
-}
-
-// An update has given it that payroll back under the IDs of before.
-TEST_F(DisburseAdvices, OfACompanyThatReturnsIncludeWhatTheServiceHasAlready) {
-    using Status = LocalService::Status;
-    m_service.SetPin(m_company.userId, m_company.pin);
-    m_service.SetServices(m_company.userId, Status::Active, Status::Applied);
-    ASSERT_EQ(Send(Payroll(2)), "");
-    EXPECT_THAT(Send(FirstUploadWithoutPaychecks()), HasSubstr("differs from the payroll"));
-    m_service.SetServices(m_company.userId, {}, Status::Active, "20250301");
-    for (const Status status : {Status::Terminated, Status::Applied})
-        m_service.SetServices(m_company.userId, {}, status);
-    EXPECT_EQ(Send(FirstUploadWithoutPaychecks()), "");
 }
 
 TEST_F(DisburseAdvices, AreNotCheckedWithoutTheTaxService) {

@@ -280,8 +280,9 @@ TEST_F(LocalServiceTest, ARefusalNamesTheRecordAndSaysWhatToDo) {
 }
 
 // Returns the user ID that the service gives.
-std::string Enrol(const LocalService& service, const char* employerId, const char* pin = "pin4711x") {
-    Company fresh(service, "^@~*");
+std::string Enrol(const LocalService& service, const char* employerId, const char* pin = "pin4711x",
+                  const std::string& knownUserId = "^@~*") {
+    Company fresh(service, knownUserId);
     fresh.pin = pin;
     const std::unique_ptr<OEFileRq> file = fresh.File(nullptr);
     OEMessageSetRq& set = *file->GetRequest(0)->GetMessageSet(1);

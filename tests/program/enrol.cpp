@@ -368,6 +368,7 @@ TEST_F(Enrol, EachStepPrintsTheNextOneUpToAPayrollWithTaxes) {
         return step;
     };
     const Arguments deposits = printed(Step({"pay", "florist"}, "", 1), "enrol");
+    EXPECT_EQ(printed(Step({"sign-up", "florist"}, "", 1), "enrol"), deposits);
     EXPECT_THAT(Step(deposits), HasSubstr("Run this step again"));
     const Arguments taxes = printed(Step(deposits), "enrol tax-service");
     EXPECT_THAT(Step(taxes), HasSubstr("Run this step again"));
@@ -395,6 +396,42 @@ TEST_F(Enrol, ACompanyThatHasLeftTheServiceGetsANewKeyAndPaysAgain) {
     EXPECT_THAT(Step({"status"}, ""), ContainsRegex("level +4, subtype 1"));
     EXPECT_TRUE(NewAccounts().empty());
     EXPECT_THAT(Step({"pay"}, ""), HasSubstr("All is sent"));
+}
+
+// One copy is from before the first enrolment, the other from the time without the service.
+TEST_F(Enrol, BackupsThatReturnAfterTheEndOfTheServicesPayNoPeriodAgain) {
+    const std::string file = state + "/florist.company", unenrolled = state + "/unenrolled", left = state + "/left";
+    const auto lacksPayroll = HasSubstr("had payroll that this company file lacked");
+    Status();
+    std::filesystem::copy_file(file, unenrolled);
+    for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service", "tax-service"})
+        Step({"enrol", service, "florist"});
+    Step(floristUpload, "");
+    Step({"pay", "florist"}, "");
+    for (const char* const feature : {"DD", "TFP"}) Step({"feature", feature, "TERMINATED", "florist"}, "");
+    std::filesystem::rename(file, left);
+    std::filesystem::rename(unenrolled, file);
+    today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
+    for (std::int32_t steps = 0; steps < 2; ++steps) Step(directDeposit);
+    EXPECT_THAT(Step({"pay", "florist"}, "", 1), lacksPayroll);
+    Step({"pay", "florist"}, "");
+    std::filesystem::rename(left, file);
+    Step(directDeposit);
+    EXPECT_THAT(Step({"pay", "florist"}, "", 1), lacksPayroll);
+}
+
+// Otherwise the program would say that the service does not pay their taxes.
+TEST_F(Enrol, PaychecksCountAsSentAgainAfterTheProviderHasRenewedTheServices) {
+    using Status = LocalService::Status;
+    const auto sent = [this] { return Sql("SELECT rec FROM trans WHERE view = 20 AND onlineState = 2"); };
+    Step({"pay"}, "");
+    const Arguments before = sent();
+    LocalService(state + "/service").SetServices("100200301", Status::Terminated, Status::Terminated);
+    Step({"update"}, "");
+    LocalService(state + "/service").SetServices("100200301", Status::Active, Status::Active);
+    Step({"enrol", "direct-deposit"});
+    Step({"update"}, "");
+    EXPECT_EQ(sent(), before);
 }
 
 // The service still has the withdrawals of the first time, with taxes.
@@ -497,6 +534,7 @@ TEST_F(Enrol, ABackupRemembersAPaidPeriodThoughItsServiceEndsWithDirectDepositOf
     Step({"feature", "DD", "NO"}, "");
     Step({"update"}, "");
     for (std::int32_t steps = 0; steps < 2; ++steps) Step({"enrol", "direct-deposit"});
+    Step({"pay"}, "", 1); // lists it again
     EXPECT_THAT(Step({"pay"}, ""), HasSubstr("has paid the period that ends on"));
 }
 

@@ -60,7 +60,8 @@ TEST_F(SignUpStep, InLateDecemberForNextYear) {
 
 TEST_F(SignUpStep, WithAStartNextYearTheCompanyPaysTheTaxesUntilThen) {
     const std::string whoPays =
-        "pays and files the taxes of paychecks from 01/01/2027 on, and the company itself those";
+        "pays and files the taxes of paychecks from 01/01/2027 on, and the company itself those of earlier ones and of "
+        "all in its first upload";
     const std::string advice = "./run pay cafe";
     today = "2026-10-05";
     const Outcome signedUp = SignUpForNextYear();
