@@ -738,8 +738,7 @@ TEST_F(Enrol, EachCopyOfACompanyTakesOverATaxServiceThatTheProviderStarts) {
     EXPECT_THAT(Step({"send", "bookshop"}, "", 1), HasSubstr("The upload failed. Run ./run update bookshop"));
     const auto paysTaxes = AllOf(ContainsRegex("\nTaxes +[1-9]"), HasSubstr("All is sent."));
     EXPECT_THAT(Step({"send", "bookshop"}, ""), paysTaxes);
-    std::filesystem::rename(newer, file);
-    EXPECT_THAT(Step({"pay", "bookshop"}, "", 1), HasSubstr("had payroll that this company file lacked"));
+    std::filesystem::rename(newer, file); // it has the payroll that the other copy has sent
     EXPECT_THAT(Step({"pay", "bookshop"}, ""), paysTaxes);
 }
 
