@@ -10,6 +10,7 @@
 namespace {
 
 constexpr std::int32_t lastGeneralKind = 3; // upper halves up to this one name no kind of rows
+constexpr std::int64_t waitsToBeSent = 1;   // the online state of few transactions
 
 struct Refused {};
 
@@ -60,7 +61,7 @@ public:
     QuerySql Compile() {
         if (m_query.selects.empty()) throw Refused();
         const std::string selects = Selects();
-        m_sql.text = "SELECT " + selects + " FROM " + m_rows.from + " WHERE " + (StopsEarly() ? "+" : "") + Kinds();
+        m_sql.text = "SELECT " + selects + " FROM " + m_rows.from + " WHERE " + (NeedsFewRows() ? "+" : "") + Kinds();
         if (!m_query.drafts && !m_rows.withoutDrafts.empty()) m_sql.text += " AND (" + m_rows.withoutDrafts + ")";
         for (const QuerySpec::Condition& condition : m_query.conditions) {
             if (!condition.used) m_sql.text += " AND " + Text(condition);
@@ -77,11 +78,16 @@ private:
         return found->second;
     }
 
-    // Whether the first few transactions are wanted. A "+" then keeps SQLite from using the index by view, with which
-    // it would read and sort them all.
-    bool StopsEarly() const {
-        return m_query.limit && !m_query.sorts.empty() &&
-               m_query.sorts.front().column.Column() == Col::Transaction.Column();
+    // Whether only the first few transactions are wanted, or those that wait to be sent. A "+" then keeps SQLite from
+    // using the index by view, with which it would read them all.
+    bool NeedsFewRows() const {
+        const bool stopsEarly = m_query.limit && !m_query.sorts.empty() &&
+                                m_query.sorts.front().column.Column() == Col::Transaction.Column();
+        return stopsEarly || std::ranges::any_of(m_query.conditions, [](const QuerySpec::Condition& condition) {
+                   return !condition.used && condition.op == SelectOp::Equal && condition.column &&
+                          condition.column->Column() == Col::OnlineState.Column() &&
+                          condition.value.number == waitsToBeSent;
+               });
     }
 
     std::string Selects() {
