@@ -45,7 +45,8 @@ fs::path PathOf(const std::string& folder, const std::string& userId) {
 
 constexpr std::size_t saltSize = 16;
 constexpr std::string_view pinSetting = "pin", realmSetting = "realm", tokenSetting = "token";
-constexpr std::string_view taxStartSetting = "tax service start";
+constexpr std::string_view taxStartSetting = "tax service start", taxEndSetting = "tax service end",
+                           newStartSetting = "new start";
 
 struct Bytes {
     std::string_view view;
@@ -409,6 +410,9 @@ Account::Mode Account::GetMode(std::string_view service) {
 
 void Account::SetMode(std::string_view service, std::uint16_t mode) {
     const std::string name(service);
+    const bool endsTaxService =
+        service == taxServiceMode && mode != OEModeActive && GetMode(service).mode == OEModeActive;
+    if (endsTaxService) SetNumber(taxEndSetting, Rise());
     SetNumber(name, mode);
     SetNumber(name + " changed", Rise());
 }
@@ -425,6 +429,18 @@ OEPayrollDateTime Account::TaxServiceStart() {
     if (!day) throw DamagedAccount();
     return OEPayrollDateTime(*day);
 }
+
+void Account::StartAnewAfterEnd(bool companyKnowsUserId) {
+    const bool hasEnded = Lacks(taxServiceMode) && Number(taxEndSetting, 0) > Number(newStartSetting, 0);
+    if (!hasEnded || (!companyKnowsUserId && !Lacks(directDepositMode))) return;
+    Query::Run(*this,
+               "DELETE FROM withdrawal WHERE (SELECT changed FROM record WHERE kind = ? AND id = withdrawal.id) <= ?",
+               static_cast<std::int64_t>(Kind::Transaction), GetMode(taxServiceMode).changed);
+    Query::Run(*this, "DELETE FROM firstUse");
+    SetNumber(newStartSetting, Rise());
+}
+
+std::int64_t Account::KnownTo(std::int64_t token) { return token > 0 ? token : Number(newStartSetting, token); }
 
 void Account::StartTaxService(const OEPayrollDateTime& day) {
     SetDetail(taxStartSetting, day.GetText().View());

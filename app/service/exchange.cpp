@@ -164,6 +164,7 @@ private:
         m_signedOn = !IsMarker(pin);
         m_withoutDeposits = !IsMarker(signOn->GetOAuth2());
         m_userId = IsMarker(signOn->GetUserId()) ? "" : signOn->GetUserId().GetText();
+        m_knowsUserId = !m_userId.empty();
         if (m_userId.empty() && enrols && m_signedOn) {
             const auto& enrolment = *static_cast<const OETransRq*>(payroll->GetTrans(0));
             m_userId = UserIdToEnrol(m_service.m_folder, EmployerIdOf(enrolment), pin.View());
@@ -203,6 +204,7 @@ private:
             return result;
         }
         Account::RollbackOnExit change(*m_account);
+        m_account->StartAnewAfterEnd(m_knowsUserId);
         m_account->SetDetail(enrolledEmployerId, std::string(EmployerIdOf(asked)));
         if (OECompanyInfo* const info = wish->GetCompanyInfo())
             m_account->Hold({.kind = Kind::Company, .text = WriteRecord(*info, Kind::Company)});
@@ -218,14 +220,14 @@ private:
 
     std::unique_ptr<OEPayrollUpdateRs> Synchronise(const OESyncRq& asked) {
         auto result = std::make_unique<OEPayrollUpdateRs>();
-        const std::int64_t token = NumberOf(asked, OE_ID_TOKEN).value_or(0);
+        const std::int64_t itsToken = NumberOf(asked, OE_ID_TOKEN).value_or(0), token = m_account->KnownTo(itsToken);
         if (m_signedOn) m_account->HearToken(token);
         // A newer token would make the next signed-on request skip what a restricted one is not shown.
         const bool withholds = m_restricted && ChangesWait(token);
         for (std::uint32_t i = 0; i < asked.GetNumTrans(); ++i)
             result->AppendTrans(TakeData(*asked.GetTrans(i), token, asked.GetRejectIfMissing()).release());
         AddStatuses(token, *result);
-        if (token <= 0 && !result->GetTaxServiceStatus()) ReportTaxServiceAnew(*result);
+        if (itsToken <= 0 && !result->GetTaxServiceStatus()) ReportTaxServiceAnew(*result);
         if (withholds) result->SetPayrollUpdateData(new OEPayrollUpdateData);
         else if (asked.GetNumTrans() == 0 && !m_restricted) AddChanges(token, *result);
         if (m_fault != Fault::NoToken)
@@ -586,6 +588,7 @@ private:
     std::string m_outcome = "good";
     std::unique_ptr<Account> m_account;
     std::optional<Withdrawals> m_withdrawals; // none when nothing may be paid
+    bool m_knowsUserId = false;               // or was found by its employer ID
     bool m_signedOn = false;                  // with its PIN
     bool m_restricted = false;                // without a PIN, for an account with direct deposit or the tax service
     bool m_usageData = false; // without a PIN, and not the cloud copies of the sync without direct deposit
