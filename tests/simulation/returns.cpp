@@ -88,7 +88,7 @@ void Walk::ReturnByPage() {
             last = Do({"enrol", service});
             if (last.Has("Run this step again")) last = Do({"enrol", service}); // confirms the bank account
         }
-        FollowAdvice(last.text); // such as the first upload
+        FollowAdvice(last.text);                // such as the first upload
         if (!HasBothServices()) Do({"update"}); // a restored backup lacks payroll, which the upload refuses to hide
     }
     if (!HasBothServices()) throw Finding("cannot return by the page", last.text);
