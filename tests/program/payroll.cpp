@@ -516,6 +516,7 @@ TEST_F(Payroll, ABackupFromBeforeTheEndOfTheTaxServicePaysNoPeriodAgain) {
     goOnWithDirectDeposit();
     EXPECT_THAT(Sql("SELECT count(*) FROM trans WHERE view = 20 AND date >> 8 & 255 = 3 AND date & 255 = 25"),
                 ElementsAre("6")); // the payroll with taxes is back
+    Expect({"pay"}, 1, "Check that nobody would be paid twice, then run this step again.");
     Expect({"pay"}, 0, "has paid the period that ends on 04/03/2025");
 }
 
