@@ -229,7 +229,8 @@ private:
         AddStatuses(token, *result);
         if (itsToken <= 0 && !result->GetTaxServiceStatus()) ReportTaxServiceAnew(*result);
         if (withholds) result->SetPayrollUpdateData(new OEPayrollUpdateData);
-        else if (asked.GetNumTrans() == 0 && !m_restricted) AddChanges(token, *result);
+        else if (asked.GetNumTrans() == 0 && !m_restricted && (itsToken <= 0 || token < m_account->Token()))
+            AddChanges(token, *result);
         if (m_fault != Fault::NoToken)
             result->SetToken(withholds ? asked.GetToken() : OEString(std::to_string(m_account->Token())));
         if (m_fault == Fault::Missing) return result;
@@ -273,7 +274,6 @@ private:
     // The company's own changes are included: they tell it what has arrived when a response was lost. Even empty data
     // makes it renumber what waits under IDs that have been used since.
     void AddChanges(std::int64_t token, OEPayrollUpdateRs& result) {
-        if (token >= m_account->Token()) return;
         std::string texts;
         std::string deletions;
         m_account->EachSince(token, [&](const KeptRecord& record) {
