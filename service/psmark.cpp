@@ -26,6 +26,7 @@
 #include "service/servicestates.h"
 #include "sync/nonddhelper.h"
 
+#include <limits>
 #include <optional>
 #include <vector>
 
@@ -200,9 +201,9 @@ bool MarkPayrollServiceItems(DateType32 from, bool clearAllItems, bool isEarlySi
     const bool renumber =
         counters.GetLocalNextPayrollTxID() <= INITIAL_ID_VALUE && counters.GetLocalNextPayCheckID() <= INITIAL_ID_VALUE;
     // The taxes of voids are logged again when a returning company gets these paychecks back.
-    CWendraVoidPaycheckLog voids;
+    constexpr std::uint32_t allEntries = std::numeric_limits<std::uint32_t>::max();
     return MarkPayrollServiceTxs(from, nullptr, clearAllItems, renumber, level) &&
-           (!clearAllItems || voids.ClearUpTo(voids.LastEntry())) && transaction.Commit() && lists;
+           (!clearAllItems || CWendraVoidPaycheckLog().ClearUpTo(allEntries)) && transaction.Commit() && lists;
 }
 
 bool MarkPayrollServiceTxs(DateType32 from, CPayrollEmployee* employee, bool clearAll, bool renumber,

@@ -150,7 +150,8 @@ bool PaysTheSame(const TargType& own, const OEPayCheckMod& change) {
 }
 
 // Reads a paycheck that an update has added, and that has lost its service ID with an earlier end of the service. The
-// service does not know its list ID.
+// service does not know its list ID. A void one has no amounts to compare: it could be another one of that day, and the
+// service would then void the paycheck that has replaced it.
 bool ReadPaycheckWithoutID(const OEPayCheckMod& change, TargType& own) {
     CPayrollEmployee employee;
     if (!VXWendraEmpIDToEmp(employee, change.GetEmployeeID()) || !employee.IsValid()) return false;
@@ -160,12 +161,9 @@ bool ReadPaycheckWithoutID(const OEPayCheckMod& change, TargType& own) {
     query.SetStatement(Col::Date, SelectOp::Equal, OfxPayrollDateTimeToVXDate(change.GetDateTx()));
     query.SetStatement(Col::Employee, SelectOp::Equal, employee.GetRecNum());
     query.SetStatement(Col::ServiceId, SelectOp::Is, "NULL");
-    query.SetSorting(Col::IsVoid, DQE::Ascending); // a void one has no amounts to compare
     const bool ran = query.DoQuery().Succeeded();
-    for (bool row = ran && query.First(); row; row = query.Next()) {
-        if (own.ReadFromMaster(query.GetTransPtrType(0)) && (own.Head().isVoid || PaysTheSame(own, change)))
-            return true;
-    }
+    for (bool row = ran && query.First(); row; row = query.Next())
+        if (own.ReadFromMaster(query.GetTransPtrType(0)) && PaysTheSame(own, change)) return true;
     return false;
 }
 
@@ -640,14 +638,14 @@ bool CDownloadManager::UpdatePaychecks() {
 bool CDownloadManager::UpdatePaycheck(const OEPayCheckMod& change, bool& recreated) {
     const std::uint32_t id = OfxTransactionID(change.GetPayCheckID());
     const std::uint32_t line = id == 0 ? 0 : PayCheckTargFromID(id);
-    TargType stored;
-    const bool known =
-        line != 0 ? stored.Read(line) : ReadByListID(change, stored) || ReadPaycheckWithoutID(change, stored);
     const bool depositsOnly = CPayrollUpdateResponseSummary::HasDepositsOnly(change);
     if (line == 0 && depositsOnly) {
         Log::Trace("PS_INFO: Skipping the paycheck with id = %u, of which the service has only the deposits.\n", id);
         return true;
     }
+    TargType stored;
+    const bool known =
+        line != 0 ? stored.Read(line) : ReadByListID(change, stored) || ReadPaycheckWithoutID(change, stored);
     const bool hasOtherID = id != 0 && line == 0 && known && PSGetTxKind(stored.GetView()) == PSTXN_PAYCHECK;
     if (hasOtherID && SourceTargIsVoid(stored) && !change.GetVoid())
         return TakeServiceID(stored, change, /*sendsVoid=*/true);

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr std::int32_t lastGeneralKind = 3; // upper halves up to this one name no kind of rows
-constexpr std::int64_t waitsToBeSent = 1;   // the online state of few transactions
+constexpr std::int64_t waitsToBeSent = 1;   // ONLINE_TO_SEND, the online state of few transactions
 
 struct Refused {};
 
