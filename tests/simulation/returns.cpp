@@ -109,9 +109,12 @@ void Walk::ReturnByWizard() {
 // --- the books
 
 // A new payroll is sent with what the company's services pay.
-void Walk::CheckConfirmation(const std::string& paid) const {
-    if (paid.find("  written") == paid.npos) return; // an upload of earlier payroll
-    std::int64_t deposits = 0, taxes = 0;            // of the newest payroll
+void Walk::CheckConfirmation(const std::string& shown) const {
+    const std::string paid = shown.substr(0, shown.find("Vendor Payment Confirmation Report"));
+    if (paid.find("  written") == paid.npos) return;       // an upload of earlier payroll
+    if (!m_ofStaff.paychecks.empty()) return;              // one of them can be the newest
+    if (shown.find("\nLow funds\n") != shown.npos) return; // a warning is shown in place of the confirmation
+    std::int64_t deposits = 0, taxes = 0;                  // of the newest payroll
     Reader(File()).Each(
         Util::FormatText(
             "SELECT sum(-l.amount * (ddAccountNumber <> '')), sum(iif(major, l.amount, -l.amount) * (i.type "
@@ -124,7 +127,8 @@ void Walk::CheckConfirmation(const std::string& paid) const {
             taxes = row.Int(1);
         });
     const std::string status = Status();
-    if (!IsActive("DD", status)) deposits = 0;
+    const bool paysDeposits = std::regex_search(status, std::regex("\n  DD +(ACTIVE|VERIFIED)"));
+    if (!paysDeposits) deposits = 0;
     const bool startsLater = paid.find("and the company itself those") != paid.npos;
     if (!IsActive("TFP", status) || startsLater) taxes = 0;
     if (LastCents(paid, "Direct Deposit") != deposits || LastCents(paid, "Taxes") != taxes)
@@ -138,6 +142,7 @@ void Walk::CheckYear() const {
     const Figures ofPaychecks = FiguresBySql({1, 1, m_day.GetFullYear()}, {12, 31, m_day.GetFullYear()});
     CompanyFile::Close();
     if (FiguresOf(totals) != ofPaychecks) throw Finding("the totals differ from the paychecks", totals.text);
+    if (!m_ofStaff.paychecks.empty()) return; // they can be for a period that the company has paid
 
     const Reader file(File());
     file.Each(

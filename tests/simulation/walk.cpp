@@ -718,7 +718,15 @@ std::string Walk::NotAtService(const host::ServiceHoldings& held) const {
         return hasUniqueId ? entry.substr(beforeUniqueId, beforePerson - beforeUniqueId)
                            : entry.substr(0, beforePerson);
     };
-    for (const std::string& entry : EntriesOfService(held, Uploads::Deposits, downloaded)) known.insert(head(entry));
+    // A first upload gives the service's paycheck the ID of one that an update has added here, with a unique ID of its
+    // own. So the ID, the person and the date are enough.
+    const auto withoutUniqueId = [](const std::string& entry) {
+        const std::size_t beforePerson = entry.find(','), beforeDate = entry.find(',', beforePerson + 1);
+        return entry.substr(0, entry.rfind(' ', beforePerson)) +
+               entry.substr(beforePerson, entry.find(',', beforeDate + 1) - beforePerson);
+    };
+    for (const std::string& entry : EntriesOfService(held, Uploads::Deposits, downloaded))
+        known.insert({head(entry), withoutUniqueId(entry)});
     // The entries of what was there before the restore have no unique IDs.
     for (const auto& paycheck : held.paychecks)
         if (m_hasNewIds) known.insert(" " + paycheck.uniqueId);
@@ -730,7 +738,8 @@ std::string Walk::NotAtService(const host::ServiceHoldings& held) const {
     };
     std::string missing;
     for (const std::string& entry : EntriesOfFile(File(), Uploads::Deposits, downloaded).all)
-        if (entry.starts_with("paycheck") && !entry.ends_with(";") && !known.contains(head(entry)) && !isDeleted(entry))
+        if (entry.starts_with("paycheck") && !entry.ends_with(";") && !known.contains(head(entry)) &&
+            !known.contains(withoutUniqueId(entry)) && !isDeleted(entry))
             missing += entry + "\n";
     return missing;
 }
