@@ -23,6 +23,7 @@
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/namedictionaries.h"
+#include "mapping/paycontent.h"
 #include "mapping/predownload.h"
 #include "mapping/predownloadupdate.h"
 #include "mapping/pscpchk.h"
@@ -77,49 +78,6 @@ std::uint64_t BytesNeededFor(const OEPayrollUpdateData& data) {
            (isLarge ? largeReserve : std::max(paycheckLines, txLines) * lineSize);
 }
 
-// Cents by the service ID of the payroll item.
-using PayByItem = std::map<std::int32_t, std::int64_t>;
-
-PayByItem WithoutZeros(PayByItem pay) {
-    std::erase_if(pay, [](const auto& item) { return item.second == 0; });
-    return pay;
-}
-
-PayByItem PayOf(const OEPayCheckMod& paycheck) {
-    PayByItem pay;
-    const auto add = [&](std::uint32_t count, auto lineAt) {
-        for (std::uint32_t i = 0; i < count; ++i) {
-            const auto& line = *lineAt(i);
-            pay[OfxStringToLong(line.GetPayrollItemID())] += OfxPayrollAmountToVXBalType(line.GetAmount()).value;
-        }
-    };
-    add(paycheck.GetNumSalaryLine(), [&](auto i) { return paycheck.GetSalaryLine(i); });
-    add(paycheck.GetNumHourlyWageLine(), [&](auto i) { return paycheck.GetHourlyWageLine(i); });
-    add(paycheck.GetNumAdjustmentLine(), [&](auto i) { return paycheck.GetAdjustmentLine(i); });
-    add(paycheck.GetNumTaxLine(), [&](auto i) { return paycheck.GetTaxLine(i); });
-    add(paycheck.GetNumDirectDepositLine(), [&](auto i) { return paycheck.GetDirectDepositLine(i); });
-    return WithoutZeros(std::move(pay));
-}
-
-PayByItem PayOf(const OEPayrollTxMod& payment) {
-    PayByItem pay;
-    for (std::uint32_t i = 0; i < payment.GetNumTxLine(); ++i) {
-        const OETxLine& line = *payment.GetTxLine(i);
-        pay[OfxStringToLong(line.GetPayrollItemID())] += OfxPayrollAmountToVXBalType(line.GetAmount()).value;
-    }
-    return WithoutZeros(std::move(pay));
-}
-
-PayByItem PayOf(const TransTag& transaction) {
-    PayByItem pay;
-    for (std::int32_t i = 1; i <= transaction.GetNumTargets(); ++i) {
-        const TargType& line = *transaction.GetTarget(i);
-        if (!line.Fields().minor && line.GetHasPayItem())
-            pay[line.GetPayItem().GetPayrollServiceID()] += line.GetAmount().value;
-    }
-    return WithoutZeros(std::move(pay));
-}
-
 template <class Mod>
 bool HasSameListID(const TargType& own, const Mod& change) {
     const Util::TString listId = AssembleUniqueID(own.GetMasterRecNum(), own.Head().timeStamp);
@@ -141,30 +99,6 @@ bool HasDeposits(const TargType& own) {
     TransTag paycheck;
     return TransTag::ReadTrans(own.GetMasterRecNum(), &paycheck, nullptr, 0, own.GetView()) &&
            HasDirectDepositTarget(paycheck);
-}
-
-bool PaysTheSame(const TargType& own, const OEPayCheckMod& change) {
-    TransTag paycheck;
-    return TransTag::ReadTrans(own.GetMasterRecNum(), &paycheck, nullptr, 0, own.GetView()) &&
-           PayOf(paycheck) == PayOf(change) && OfxPayrollDateTimeToVXDate(change.GetDateTx()) == own.GetDate();
-}
-
-// Reads a paycheck that an update has added, and that has lost its service ID with an earlier end of the service. The
-// service does not know its list ID. A void one has no amounts to compare: it could be another one of that day, and the
-// service would then void the paycheck that has replaced it.
-bool ReadPaycheckWithoutID(const OEPayCheckMod& change, TargType& own) {
-    CPayrollEmployee employee;
-    if (!VXWendraEmpIDToEmp(employee, change.GetEmployeeID()) || !employee.IsValid()) return false;
-    DQEWrapper query;
-    query.SetTrans(RowKind::Paychecks);
-    query.SetSelect(Col::Transaction);
-    query.SetStatement(Col::Date, SelectOp::Equal, OfxPayrollDateTimeToVXDate(change.GetDateTx()));
-    query.SetStatement(Col::Employee, SelectOp::Equal, employee.GetRecNum());
-    query.SetStatement(Col::ServiceId, SelectOp::Is, "NULL");
-    const bool ran = query.DoQuery().Succeeded();
-    for (bool row = ran && query.First(); row; row = query.Next())
-        if (own.ReadFromMaster(query.GetTransPtrType(0)) && PaysTheSame(own, change)) return true;
-    return false;
 }
 
 // Whether only another copy of this file has sent the paycheck, and in another state, as happens with a restored

@@ -45,8 +45,7 @@ fs::path PathOf(const std::string& folder, const std::string& userId) {
 
 constexpr std::size_t saltSize = 16;
 constexpr std::string_view pinSetting = "pin", realmSetting = "realm", tokenSetting = "token";
-constexpr std::string_view taxStartSetting = "tax service start", taxEndSetting = "tax service end",
-                           newStartSetting = "new start";
+constexpr std::string_view taxStartSetting = "tax service start";
 
 struct Bytes {
     std::string_view view;
@@ -369,10 +368,11 @@ void Account::Renumber(Kind kind, std::int64_t from, std::int64_t to) {
 }
 
 void Account::Each(Kind kind, const std::function<void(const KeptRecord&)>& call) {
-    Query::Rows rows(Query::Of(*this, "SELECT id, uniqueId, text, deleted, withoutPin.id IS NOT NULL FROM record "
-                                      "LEFT JOIN withoutPin USING (kind, id) WHERE kind = ? ORDER BY id"),
+    Query::Rows rows(Query::Of(*this, "SELECT id, uniqueId, text, deleted, withoutPin.id IS NOT NULL, changed "
+                                      "FROM record LEFT JOIN withoutPin USING (kind, id) WHERE kind = ? ORDER BY id"),
                      static_cast<std::int64_t>(kind));
-    while (rows.Next()) call({kind, rows.Int(0), rows.Text(1), rows.Text(2), rows.Int(3) != 0, rows.Int(4) != 0});
+    while (rows.Next())
+        call({kind, rows.Int(0), rows.Text(1), rows.Text(2), rows.Int(3) != 0, rows.Int(4) != 0, rows.Int(5)});
 }
 
 void Account::EachSince(std::int64_t token, const std::function<void(const KeptRecord&)>& call) {
@@ -410,9 +410,6 @@ Account::Mode Account::GetMode(std::string_view service) {
 
 void Account::SetMode(std::string_view service, std::uint16_t mode) {
     const std::string name(service);
-    const bool endsTaxService =
-        service == taxServiceMode && mode != OEModeActive && GetMode(service).mode == OEModeActive;
-    if (endsTaxService) SetNumber(taxEndSetting, Rise());
     SetNumber(name, mode);
     SetNumber(name + " changed", Rise());
 }
@@ -429,18 +426,6 @@ OEPayrollDateTime Account::TaxServiceStart() {
     if (!day) throw DamagedAccount();
     return OEPayrollDateTime(*day);
 }
-
-void Account::StartAnewAfterEnd(bool companyKnowsUserId) {
-    const bool hasEnded = Lacks(taxServiceMode) && Number(taxEndSetting, 0) > Number(newStartSetting, 0);
-    if (!hasEnded || (!companyKnowsUserId && !Lacks(directDepositMode))) return;
-    Query::Run(*this,
-               "DELETE FROM withdrawal WHERE (SELECT changed FROM record WHERE kind = ? AND id = withdrawal.id) <= ?",
-               static_cast<std::int64_t>(Kind::Transaction), GetMode(taxServiceMode).changed);
-    Query::Run(*this, "DELETE FROM firstUse");
-    SetNumber(newStartSetting, Rise());
-}
-
-std::int64_t Account::KnownTo(std::int64_t token) { return token > 0 ? token : Number(newStartSetting, token); }
 
 void Account::StartTaxService(const OEPayrollDateTime& day) {
     SetDetail(taxStartSetting, day.GetText().View());

@@ -34,7 +34,7 @@ struct KeptRecord {
     std::string text;
     bool deleted = false;
     bool withoutPin = false;  // only requests without a PIN have written it
-    std::int64_t changed = 0; // the token of its last change; only Find sets it
+    std::int64_t changed = 0; // the token of its last change; set by Find and Each
 };
 
 struct DamagedAccount : std::runtime_error {
@@ -111,8 +111,8 @@ public:
     // anybody may have sent them.
     void EachSince(std::int64_t token, const std::function<void(const KeptRecord&)>& call);
     bool AnySince(std::int64_t token);
-    // Appends the older people and items that these records mention and that no paycheck used between the last
-    // enrolment and `token`. The company may lack them, and could then never apply the records.
+    // Appends the older people and items that these records mention and that no paycheck used until `token`. The
+    // company may lack them, and could then never apply the records.
     void AppendRequired(std::string& texts, std::int64_t token);
 
     // Withdrawals are transactions that the service creates for the company. They are sent in the response to the
@@ -146,13 +146,6 @@ public:
     bool Lacks(std::string_view service);
     // Whether it may have direct deposit or the tax service, which limits what requests without a PIN can do.
     bool IsRestricted();
-
-    // For a company that enrols again. After the end of its tax service it has the earlier records in its books, but
-    // has cleared their IDs. The account starts anew only once after each end: a second enrolment comes from an older
-    // copy, which lacks what was paid since the first. So may one without a user ID while direct deposit is active.
-    void StartAnewAfterEnd(bool companyKnowsUserId);
-    // Returns the token of the last new start for a company without a token.
-    std::int64_t KnownTo(std::int64_t token);
 
     // The day from which the tax service is active; empty when it is not known.
     OEPayrollDateTime TaxServiceStart();

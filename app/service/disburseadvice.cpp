@@ -137,15 +137,18 @@ public:
     }
 
 private:
-    // A first upload carries the whole year, so what the service had before does not count: earlier withdrawals, or the
-    // payroll of another copy of the company file. The records are read first, because `visit` may query the account.
+    // A first upload carries the whole year, so what another copy of the company file has sent before does not count.
+    // The upload leaves out the service's own withdrawals, which the company may have from an earlier time with it. The
+    // records are read first, because `visit` may query the account.
     template <class Visit>
     void EachHeld(Kind kind, Visit visit) {
         const auto [mode, changed] = m_account.GetMode(taxServiceMode); // a repetition finds the service active
         const std::int64_t firstUpload = mode == OEModeActive ? changed : m_account.Token();
         std::vector<KeptRecord> held;
-        m_account.EachSince(std::max(firstUpload - 1, m_account.KnownTo(0)), [&](const KeptRecord& kept) {
-            if (kept.kind == kind && !kept.deleted && !kept.withoutPin) held.push_back(kept);
+        m_account.Each(kind, [&](const KeptRecord& kept) {
+            const bool isWithdrawal = kind == Kind::Transaction && kept.uniqueId.empty();
+            const bool counts = isWithdrawal || kept.changed >= firstUpload;
+            if (counts && !kept.deleted && !kept.withoutPin) held.push_back(kept);
         });
         for (const KeptRecord& kept : held) visit(*ReadKept(kept));
     }

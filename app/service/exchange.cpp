@@ -19,6 +19,8 @@
 #include <ctime>
 #include <filesystem>
 #include <fstream>
+#include <map>
+#include <set>
 #include <tuple>
 
 namespace {
@@ -81,11 +83,16 @@ std::string_view EmployerIdOf(const OETransRq& enrolment) {
     return info ? ValueOf(*info, OE_ID_HALVPS_FEIN) : "";
 }
 
-// An enrolment is repeated when its response was lost, and then gets the same account.
+// An enrolment is repeated when its response was lost, and then gets the same account. So does one of a company that no
+// longer knows its user ID, as after an emergency cancellation.
 std::string UserIdToEnrol(const std::string& folder, std::string_view employerId, std::string_view pin) {
-    for (const std::string& userId : employerId.empty() ? std::vector<std::string>() : Account::All(folder)) {
+    std::string digits(employerId);
+    std::erase(digits, '-');
+    for (const std::string& userId : digits.empty() ? std::vector<std::string>() : Account::All(folder)) {
         Account account(folder, userId);
-        if (account.Detail(enrolledEmployerId) == employerId && account.IsPin(pin)) return userId;
+        const bool isIts =
+            account.Detail(enrolledEmployerId) == employerId || account.Detail(employerIdDetail) == digits;
+        if (isIts && account.IsPin(pin)) return userId;
     }
     return Account::NewUserId(folder);
 }
@@ -130,6 +137,9 @@ public:
     const std::string& Outcome() const { return m_outcome; }
 
 private:
+    // Who is paid, when and how much.
+    using Content = std::tuple<Kind, std::string, std::string, std::optional<std::int64_t>>;
+
     std::unique_ptr<OESignOnRs> SignOn(const OEFileRq& request) {
         auto result = std::make_unique<OESignOnRs>();
         OEDateTime now;
@@ -164,7 +174,6 @@ private:
         m_signedOn = !IsMarker(pin);
         m_withoutDeposits = !IsMarker(signOn->GetOAuth2());
         m_userId = IsMarker(signOn->GetUserId()) ? "" : signOn->GetUserId().GetText();
-        m_knowsUserId = !m_userId.empty();
         if (m_userId.empty() && enrols && m_signedOn) {
             const auto& enrolment = *static_cast<const OETransRq*>(payroll->GetTrans(0));
             m_userId = UserIdToEnrol(m_service.m_folder, EmployerIdOf(enrolment), pin.View());
@@ -204,7 +213,6 @@ private:
             return result;
         }
         Account::RollbackOnExit change(*m_account);
-        m_account->StartAnewAfterEnd(m_knowsUserId);
         m_account->SetDetail(enrolledEmployerId, std::string(EmployerIdOf(asked)));
         if (OECompanyInfo* const info = wish->GetCompanyInfo())
             m_account->Hold({.kind = Kind::Company, .text = WriteRecord(*info, Kind::Company)});
@@ -220,16 +228,16 @@ private:
 
     std::unique_ptr<OEPayrollUpdateRs> Synchronise(const OESyncRq& asked) {
         auto result = std::make_unique<OEPayrollUpdateRs>();
-        const std::int64_t itsToken = NumberOf(asked, OE_ID_TOKEN).value_or(0), token = m_account->KnownTo(itsToken);
+        const std::int64_t token = NumberOf(asked, OE_ID_TOKEN).value_or(0);
         if (m_signedOn) m_account->HearToken(token);
         // A newer token would make the next signed-on request skip what a restricted one is not shown.
         const bool withholds = m_restricted && ChangesWait(token);
         for (std::uint32_t i = 0; i < asked.GetNumTrans(); ++i)
             result->AppendTrans(TakeData(*asked.GetTrans(i), token, asked.GetRejectIfMissing()).release());
         AddStatuses(token, *result);
-        if (itsToken <= 0 && !result->GetTaxServiceStatus()) ReportTaxServiceAnew(*result);
+        if (token <= 0 && !result->GetTaxServiceStatus()) ReportTaxServiceAnew(*result);
         if (withholds) result->SetPayrollUpdateData(new OEPayrollUpdateData);
-        else if (asked.GetNumTrans() == 0 && !m_restricted && (itsToken <= 0 || token < m_account->Token()))
+        else if (asked.GetNumTrans() == 0 && !m_restricted && (token <= 0 || token < m_account->Token()))
             AddChanges(token, *result);
         if (m_fault != Fault::NoToken)
             result->SetToken(withholds ? asked.GetToken() : OEString(std::to_string(m_account->Token())));
@@ -355,6 +363,7 @@ private:
         const bool paysDeposits = !m_withoutDeposits && !m_account->Lacks(directDepositMode);
         const std::optional<OEPayrollDateTime> taxStart = TakeTaxStart(static_cast<OEPayrollRq&>(data));
         m_isFirstUpload = taxStart.has_value();
+        if (m_isFirstUpload) NoteReturning(static_cast<OEPayrollRq&>(data));
         // The payroll of a first upload has been paid already.
         if (m_signedOn && !m_withoutDeposits && !taxStart)
             m_withdrawals.emplace(*m_account, paysDeposits, PaysTaxes(), std::time(nullptr) + m_service.clockAhead);
@@ -529,19 +538,38 @@ private:
                NumberOf(*paycheck, OE_ID_HALVPS_EMPID) == NumberOf(sent, OE_ID_HALVPS_EMPID);
     }
 
-    // Returns the ID of the service's own withdrawal that a company which has come back uploads like a payment of its
-    // own.
-    std::optional<std::int64_t> FindWithdrawal(const OEDataObj& sent) const {
-        const auto contentOf = [](const OEDataObj& payment) {
-            return std::tuple(std::string(ValueOf(payment, OE_ID_HALVPS_NAME)), DayOf(payment, OE_ID_HALVPS_DTTX),
-                              CentsOf(payment, OE_ID_HALVPS_AMT));
+    static Content ContentOf(Kind kind, const OEDataObj& record) {
+        const OETagID whose = kind == Kind::Paycheck ? OE_ID_HALVPS_EMPID : OE_ID_HALVPS_NAME;
+        return {kind, std::string(ValueOf(record, whose)), DayOf(record, OE_ID_HALVPS_DTTX),
+                CentsOf(record, OE_ID_HALVPS_AMT)};
+    }
+
+    // Notes what the company may have only from an update, so that a first upload gives it new IDs: the service's own
+    // withdrawals, and payroll that another copy of the company file has sent.
+    void NoteReturning(const OEPayrollRq& upload) {
+        std::set<std::string, std::less<>> sent;
+        for (const OEContent::Child& run : upload.GetContent().children)
+            for (const OEContent::Child& paycheck : run.object->GetContent().children)
+                sent.emplace(ValueOf(*paycheck.object, OE_ID_HALVPS_VXUNIQUEID));
+        const auto note = [&](const KeptRecord& held) {
+            const bool isPaycheck = held.kind == Kind::Paycheck;
+            if (held.deleted || (isPaycheck ? sent.contains(held.uniqueId) : !held.uniqueId.empty())) return;
+            const std::unique_ptr<OEDataObj> record = ReadKept(held);
+            const bool isVoidPaycheck = isPaycheck && ValueOf(*record, OE_ID_HALVPS_VOID) == "Y";
+            if (!isVoidPaycheck) m_returning.emplace(ContentOf(held.kind, *record), held.id);
         };
-        std::optional<std::int64_t> found;
-        m_account->Each(Kind::Transaction, [&](const KeptRecord& held) {
-            const bool isWithdrawal = held.uniqueId.empty() && !held.deleted;
-            if (!found && isWithdrawal && contentOf(*ReadKept(held)) == contentOf(sent)) found = held.id;
+        for (const Kind kind : {Kind::Paycheck, Kind::Transaction}) m_account->Each(kind, note);
+        m_lastChange = m_account->Token();
+    }
+
+    // Returns the ID of such a record that the upload has not brought yet.
+    std::optional<std::int64_t> FindReturning(Kind kind, const OEDataObj& sent) {
+        const auto [first, last] = m_returning.equal_range(ContentOf(kind, sent));
+        const auto found = std::find_if(first, last, [&](const auto& one) {
+            const auto held = m_account->Find(kind, one.second);
+            return held && held->changed <= m_lastChange;
         });
-        return found;
+        return found == last ? std::nullopt : std::optional(found->second);
     }
 
     // Returns the stored version of the record. If the company has changed its ID, the old ID is removed.
@@ -557,7 +585,7 @@ private:
             held.reset(); // a request without a PIN cannot take an ID away from the company
         }
         auto number = m_account->FindUnique(record.kind, record.uniqueId);
-        if (!number && m_isFirstUpload && record.kind == Kind::Transaction) number = FindWithdrawal(sent);
+        if (!number && !held && m_isFirstUpload) number = FindReturning(record.kind, sent);
         if (!number || *number == record.id) return held;
         held = m_account->Find(record.kind, *number);
         m_account->Renumber(record.kind, *number, record.id);
@@ -588,12 +616,13 @@ private:
     std::string m_outcome = "good";
     std::unique_ptr<Account> m_account;
     std::optional<Withdrawals> m_withdrawals; // none when nothing may be paid
-    bool m_knowsUserId = false;               // or was found by its employer ID
     bool m_signedOn = false;                  // with its PIN
     bool m_restricted = false;                // without a PIN, for an account with direct deposit or the tax service
     bool m_usageData = false; // without a PIN, and not the cloud copies of the sync without direct deposit
     bool m_withoutDeposits = false;
     bool m_isFirstUpload = false;
+    std::multimap<Content, std::int64_t> m_returning; // IDs, in a first upload
+    std::int64_t m_lastChange = 0;                    // the token before it
 };
 
 namespace {

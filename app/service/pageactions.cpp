@@ -245,7 +245,6 @@ std::string CarryOut(const std::string& folder, const PageWish& wish) {
     if (isNew) account.SetDetail(employerIdDetail, wish.employerId);
     // A company that has left the service keeps its user ID, but not its key.
     const bool subscribes = wish.action == applyAction && (isNew || !wish.hasServiceKey);
-    if (subscribes) account.StartAnewAfterEnd(!isNew);
     const std::string subscription = subscribes ? Subscribe(account, userId, wish) : "";
     const std::uint16_t mode = ModeAfter(account, *step);
     if (!HasReached(account, step->service, mode)) account.SetMode(step->service.name, mode);

@@ -315,29 +315,10 @@ TEST_F(LocalServiceTest, ARepeatedEnrolmentGetsTheSameAccount) {
     EXPECT_EQ(Enrol(m_service, "13-4561237"), userId);
     EXPECT_EQ(
         Company(m_service, userId).Update().Update().GetDirectDepositStatus()->GetDirectDepositMode(), OEModeActive);
-}
 
-// The end of the tax service has cleared the IDs in the company file, also when direct deposit goes on at the service.
-// A file without the user ID may be an older copy, which has yet to learn what was paid.
-TEST_F(LocalServiceTest, AnEnrolmentAfterTheTaxServiceBeginsTheAccountAnewOnce) {
-    using Status = LocalService::Status;
-    constexpr char employerId[] = "13-4561237", pin[] = "pin4711x";
-    const std::string userId = Enrol(m_service, employerId);
-    m_service.SetServices(userId, Status::Active, Status::Active, "20250301");
-    host::Staff(m_service, userId).AddEmployee("Ann", "Lee");
-    m_service.SetServices(userId, {}, Status::Terminated);
-    const auto employeesInUpdate = [&] {
-        const Reply reply = Company(m_service, userId).Update();
-        const OEPayrollUpdateData* const data = reply.Update().GetPayrollUpdateData();
-        return data ? data->GetNumEmployeeMod() : 0;
-    };
-    Enrol(m_service, employerId);
-    EXPECT_EQ(employeesInUpdate(), 1u);
-    Enrol(m_service, employerId, pin, userId);
-    EXPECT_EQ(employeesInUpdate(), 0u);
-    host::Staff(m_service, userId).AddEmployee("Max", "Roe");
-    Enrol(m_service, employerId, pin, userId);
-    EXPECT_EQ(employeesInUpdate(), 1u);
+    m_service.Subscribe({.userId = "100200307", .employerId = "13-4561230", .pin = "pin4711x"});
+    EXPECT_EQ(Enrol(m_service, "13-4561230"), "100200307");
+    EXPECT_NE(Enrol(m_service, "13-4561230", "another1"), "100200307");
 }
 
 TEST_F(LocalServiceTest, EnrolsACompany) {

@@ -99,21 +99,17 @@ TEST_F(Pages, LeaveNoApplicationForDirectDepositUnconfirmed) {
     }
 }
 
-// After an emergency cancellation the company does not know its user ID, and has cleared the IDs of its records.
-TEST_F(Pages, BeginTheAccountAnewOfACompanyThatHasLeft) {
+// It may be a backup that lacks what was paid since, so its first update has everything.
+TEST_F(Pages, GiveTheAccountBackToACompanyThatHasLeft) {
     Confirm("ACTDD", applicant);
     const std::string account = m_service.Companies().at(0);
-    const auto employeesInUpdate = [&] {
-        const Reply reply = Company(m_service, account).Update();
-        const OEPayrollUpdateData* const data = reply.Update().GetPayrollUpdateData();
-        return data ? data->GetNumEmployeeMod() : 0;
-    };
     m_service.SetServices(account, Status::Active, Status::Active, "20250301");
     host::Staff(m_service, account).AddEmployee("Ann", "Lee");
-    EXPECT_EQ(employeesInUpdate(), 1u);
     m_service.SetServices(account, Status::Terminated, Status::Terminated);
     EXPECT_THAT(Confirm("ACTDD", applicant), HasSubstr("PSID=" + account));
-    EXPECT_EQ(employeesInUpdate(), 0u);
+    const Reply reply = Company(m_service, account).Update();
+    ASSERT_TRUE(reply.Update().GetPayrollUpdateData());
+    EXPECT_EQ(reply.Update().GetPayrollUpdateData()->GetNumEmployeeMod(), 1u);
 }
 
 // After an emergency cancellation its file has no user ID.

@@ -398,18 +398,48 @@ TEST_F(Enrol, ACompanyThatHasLeftTheServiceGetsANewKeyAndPaysAgain) {
     EXPECT_THAT(Step({"pay"}, ""), HasSubstr("All is sent"));
 }
 
-// Another copy has returned before it and was paid.
-TEST_F(Enrol, ABackupFromTheTimeWithoutTheServicePaysNoPeriodAgain) {
+// One copy is from before the first enrolment, the other from the time without the service.
+TEST_F(Enrol, BackupsThatReturnAfterTheEndOfTheServicesPayNoPeriodAgain) {
+    const std::string file = state + "/florist.company", unenrolled = state + "/unenrolled", left = state + "/left";
+    const auto lacksPayroll = HasSubstr("had payroll that this company file lacked");
+    Status();
+    std::filesystem::copy_file(file, unenrolled);
     for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service", "tax-service"})
         Step({"enrol", service, "florist"});
     Step(floristUpload, "");
-    for (const char* const feature : {"DD", "TFP"}) Step({"feature", feature, "TERMINATED", "florist"}, "");
-    std::filesystem::copy_file(state + "/florist.company", state + "/backup");
-    for (std::int32_t steps = 0; steps < 2; ++steps) Step(directDeposit);
     Step({"pay", "florist"}, "");
-    std::filesystem::rename(state + "/backup", state + "/florist.company");
+    for (const char* const feature : {"DD", "TFP"}) Step({"feature", feature, "TERMINATED", "florist"}, "");
+    std::filesystem::rename(file, left);
+    std::filesystem::rename(unenrolled, file);
+    today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
+    for (std::int32_t steps = 0; steps < 2; ++steps) Step(directDeposit);
+    EXPECT_THAT(Step({"pay", "florist"}, "", 1), lacksPayroll);
+    Step({"pay", "florist"}, "");
+    std::filesystem::rename(left, file);
     Step(directDeposit);
-    EXPECT_THAT(Step({"pay", "florist"}, "", 1), HasSubstr("had payroll that this company file lacked"));
+    EXPECT_THAT(Step({"pay", "florist"}, "", 1), lacksPayroll);
+}
+
+// The update gives the paychecks unique IDs that the service does not know.
+TEST_F(Enrol, PayrollThatABackupGotFromAnUpdateReturnsToTheServiceOnce) {
+    const std::string file = state + "/florist.company", backup = state + "/backup";
+    const auto enrol = [&] {
+        for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service", "tax-service"})
+            Step({"enrol", service, "florist"});
+        Step(floristUpload, "");
+    };
+    const auto paychecks = [&] {
+        return LocalService(state + "/service").Holdings(NewAccounts().at(0)).paychecks.size();
+    };
+    enrol();
+    std::filesystem::copy_file(file, backup);
+    Step({"pay", "florist"}, "");
+    std::filesystem::rename(backup, file);
+    const std::size_t before = paychecks();
+    Step({"update", "florist"}, "");
+    for (const char* const feature : {"DD", "TFP"}) Step({"feature", feature, "TERMINATED", "florist"}, "");
+    enrol();
+    EXPECT_EQ(paychecks(), before);
 }
 
 // Otherwise the program would say that the service does not pay their taxes.
