@@ -7,6 +7,7 @@
 #include "host/journalengine/targtype.h"
 #include "host/ofxmodel/objects.h"
 #include "mapping/paycontent.h"
+#include "service/firstuploadmarks.h"
 #include "service/psidqueries.h"
 #include "service/servicestates.h"
 
@@ -14,12 +15,12 @@ namespace {
 
 // Reads the paycheck's main line. After a new enrolment the service can have it under another ID than a restored
 // backup, and another copy of the company file may have uploaded what this one has never sent, or has from an update.
-// If the service is still to pay it, it would be paid again, so it counts as missing.
+// If it waits here, it would be paid again, so it counts as missing.
 bool ReadOwn(const OEPayCheck& paycheck, TargType& own) {
     const std::uint32_t line = PayCheckTargFromID(OfxTransactionID(paycheck.GetPayCheckID()));
     if (line != 0) return own.Read(line);
     return (ReadTransWithListID(ReadOfxText(paycheck.GetVXUniqueID()), own) || ReadPaycheckWithoutID(paycheck, own)) &&
-           (!own.GetOnService() || own.GetPayrollEverSent() != NeverSent || own.GetOnlineState() != ONLINE_TO_SEND);
+           (own.GetPayrollEverSent() != NeverSent || own.GetOnlineState() != ONLINE_TO_SEND || WaitsAsHistory(own));
 }
 
 } // namespace

@@ -8,6 +8,7 @@
 #include "host/wagecalc/employee.h"
 #include "mapping/pscutil.h"
 #include "mapping/recordids.h"
+#include "service/firstuploadmarks.h"
 
 #include <utility>
 
@@ -16,12 +17,6 @@ namespace {
 PayByItem WithoutZeros(PayByItem pay) {
     std::erase_if(pay, [](const auto& item) { return item.second == 0; });
     return pay;
-}
-
-// A first upload may have numbered it again. One that the service is still to pay is a new one.
-bool HasLostItsID(const TargType& paycheck) {
-    return paycheck.GetPayrollServiceID() == 0 ||
-           (!paycheck.GetOnService() && paycheck.GetPayrollEverSent() == NeverSent);
 }
 
 } // namespace
@@ -67,17 +62,24 @@ bool PaysTheSame(const TargType& own, const OEPayCheck& paycheck) {
            PayOf(whole) == PayOf(paycheck) && OfxPayrollDateTimeToVXDate(paycheck.GetDateTx()) == own.GetDate();
 }
 
+bool HasLostItsID(const TargType& transaction) {
+    return transaction.GetPayrollServiceID() == 0 || WaitsAsHistory(transaction);
+}
+
 bool ReadPaycheckWithoutID(const OEPayCheck& paycheck, TargType& own) {
     CPayrollEmployee employee;
     if (!VXWendraEmpIDToEmp(employee, paycheck.GetEmployeeID()) || !employee.IsValid()) return false;
+    const DateType32 periodEnd = OfxPayrollDateTimeToVXDate(paycheck.GetDatePayPeriodEnd());
     DQEWrapper query;
     query.SetTrans(RowKind::Paychecks);
     query.SetSelect(Col::Transaction);
     query.SetStatement(Col::Date, SelectOp::Equal, OfxPayrollDateTimeToVXDate(paycheck.GetDateTx()));
     query.SetStatement(Col::Employee, SelectOp::Equal, employee.GetRecNum());
     const bool ran = query.DoQuery().Succeeded();
-    for (bool row = ran && query.First(); row; row = query.Next())
-        if (own.ReadFromMaster(query.GetTransPtrType(0)) && HasLostItsID(own) && PaysTheSame(own, paycheck))
+    for (bool row = ran && query.First(); row; row = query.Next()) {
+        if (own.ReadFromMaster(query.GetTransPtrType(0)) && own.Head().payPeriodEnd == periodEnd && HasLostItsID(own) &&
+            PaysTheSame(own, paycheck))
             return true;
+    }
     return false;
 }

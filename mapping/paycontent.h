@@ -18,6 +18,10 @@ PayByItem PayOf(const OEPayrollTx& payment);
 PayByItem PayOf(const TransTag& transaction);
 bool PaysTheSame(const TargType& own, const OEPayCheck& paycheck); // on the same day
 
+// Whether the transaction was here when the company left the service. A first upload numbers it again. The caller must
+// check a ReadWatch.
+bool HasLostItsID(const TargType& transaction);
+
 // Reads a paycheck that an update has added, and that has lost its service ID with an earlier end of the service. The
 // service does not know its list ID. A first upload may have numbered it again. A void one has no amounts to compare:
 // it could be another one of that day, and the service would then void the paycheck that has replaced it.

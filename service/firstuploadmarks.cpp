@@ -142,6 +142,10 @@ bool MarksMayBeOfFirstUpload() {
     return !uploadsData || (TaxServiceIsInUse() && OldestPaycheckOfYearWaits());
 }
 
+bool WaitsAsHistory(const TargType& paycheck) {
+    return !paycheck.GetOnService() && paycheck.GetPayrollEverSent() == NeverSent && MarksMayBeOfFirstUpload();
+}
+
 bool UnmarkHistoryOfFailedUpload(bool afterUpdate) {
     const ReadWatch reads;
     return FirstUploadHasFailed() ? UnmarkHistory(afterUpdate) : !reads.Failed();

@@ -42,10 +42,8 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <map>
 #include <set>
 #include <string>
-#include <utility>
 
 namespace {
 
@@ -157,29 +155,34 @@ bool MarkAsReceived(std::uint32_t trans, const OEPayrollTxMod& change) {
     });
 }
 
-// Whether both are the same tax payment. One that the agency has rejected is void here, and keeps only its total.
-bool IsSamePayment(const TransTag& own, const OEPayrollTxMod& change) {
+// Whether both are the same transaction. A tax payment that the agency has rejected is void here, and keeps only its
+// total.
+bool IsSameTx(const TransTag& own, const OEPayrollTxMod& change) {
     const TransRecord& head = own.GetMaster()->Fields();
-    return PayOf(own) == PayOf(change) ||
+    const PayByItem pay = PayOf(own);
+    return (!pay.empty() && pay == PayOf(change)) ||
            (head.isVoid && head.ePayAmount.value == -OfxPayrollAmountToVXBalType(change.GetAmount()).value);
 }
 
-// Reads the electronic tax payment that the change is about if the filing service has returned it to a restored backup
-// first, so that it has no ID of the payroll service yet. A failed read fails the download.
-bool ReadElectronicPayment(const OEPayrollTxMod& change, TargType& own) {
+// Reads the transaction that the change is about if it has no ID of the payroll service, and the service does not know
+// its list ID: an electronic tax payment that the filing service has returned to a restored backup first, or what an
+// update had added before the company left the service. A failed read fails the download.
+bool ReadTxWithoutID(const OEPayrollTxMod& change, TargType& own) {
     DQEWrapper query;
+    query.SetTrans(RowKind::Adjustments);
     query.SetTrans(RowKind::LiabilityPayments);
     query.SetSelect(Col::Transaction);
-    query.SetStatement(Col::EfpServerId, SelectOp::NotEqual, 0);
-    query.SetStatement(Col::EverSent, SelectOp::Equal, NeverSent);
     query.SetStatement(Col::Date, SelectOp::Equal, OfxPayrollDateTimeToVXDate(change.GetDateTx()));
     query.SetStatement(Col::EffectiveDate, SelectOp::Equal, OfxPayrollDateTimeToVXDate(change.GetDatePayPeriodEnd()));
     query.SetSorting(Col::IsVoid, DQE::Ascending); // it may have been paid again after a rejection
     const bool ran = query.DoQuery().Succeeded();
     for (bool row = ran && query.First(); row; row = query.Next()) {
-        TransTag payment;
-        if (TransTag::ReadTrans(query.GetTransPtrType(0), &payment) && IsSamePayment(payment, change))
-            return own.ReadFromMaster(query.GetTransPtrType(0));
+        TransTag transaction;
+        if (!TransTag::ReadTrans(query.GetTransPtrType(0), &transaction) || !IsSameTx(transaction, change) ||
+            !own.ReadFromMaster(query.GetTransPtrType(0)))
+            continue;
+        const bool isUnsentEPayment = own.Head().efpServerId != 0 && own.GetPayrollEverSent() == NeverSent;
+        if (isUnsentEPayment || HasLostItsID(own)) return true;
     }
     return false;
 }
@@ -629,7 +632,7 @@ bool CDownloadManager::UpdatePayrollTx(const OEPayrollTxMod& change, bool& recre
     }
     TargType own;
     if (id != 0 && stored->empty() &&
-        (ReadByListID(change, own) || ReadElectronicPayment(change, own) || ReadWithdrawalWithoutID(change, own))) {
+        (ReadByListID(change, own) || ReadTxWithoutID(change, own) || ReadWithdrawalWithoutID(change, own))) {
         if (!TakeServiceID(own, change)) return false;
         if (own.Head().isVoid) return true;
     }

@@ -137,8 +137,8 @@ public:
     }
 
 private:
-    // A first upload carries the whole year, so what another copy of the company file has sent before does not count.
-    // The upload leaves out the service's own withdrawals, which the company may have from an earlier time with it. The
+    // A first upload carries all the year's paychecks, so what another copy of the company file has sent before does
+    // not count. It can leave out transactions: the update before it has given the company all that are held here. The
     // records are read first, because `visit` may query the account.
     template <class Visit>
     void EachHeld(Kind kind, Visit visit) {
@@ -146,8 +146,7 @@ private:
         const std::int64_t firstUpload = mode == OEModeActive ? changed : m_account.Token();
         std::vector<KeptRecord> held;
         m_account.Each(kind, [&](const KeptRecord& kept) {
-            const bool isWithdrawal = kind == Kind::Transaction && kept.uniqueId.empty();
-            const bool counts = isWithdrawal || kept.changed >= firstUpload;
+            const bool counts = kind == Kind::Transaction || kept.changed >= firstUpload;
             if (counts && !kept.deleted && !kept.withoutPin) held.push_back(kept);
         });
         for (const KeptRecord& kept : held) visit(*ReadKept(kept));

@@ -137,8 +137,8 @@ public:
     const std::string& Outcome() const { return m_outcome; }
 
 private:
-    // Who is paid, when and how much.
-    using Content = std::tuple<Kind, std::string, std::string, std::optional<std::int64_t>>;
+    // Who is paid, when, until which day, and how much.
+    using Content = std::tuple<Kind, std::string, std::string, std::string, std::int64_t>;
 
     std::unique_ptr<OESignOnRs> SignOn(const OEFileRq& request) {
         auto result = std::make_unique<OESignOnRs>();
@@ -538,27 +538,34 @@ private:
                NumberOf(*paycheck, OE_ID_HALVPS_EMPID) == NumberOf(sent, OE_ID_HALVPS_EMPID);
     }
 
+    // The deposits count too: the company may have recreated a paycheck without them.
     static Content ContentOf(Kind kind, const OEDataObj& record) {
         const OETagID whose = kind == Kind::Paycheck ? OE_ID_HALVPS_EMPID : OE_ID_HALVPS_NAME;
+        std::int64_t cents = CentsOf(record, OE_ID_HALVPS_AMT).value_or(0);
+        EachChild(record, OE_ID_HALVPS_DIRDEPLINE,
+                  [&](const OEDataObj& line) { cents -= CentsOf(line, OE_ID_HALVPS_AMT).value_or(0); });
         return {kind, std::string(ValueOf(record, whose)), DayOf(record, OE_ID_HALVPS_DTTX),
-                CentsOf(record, OE_ID_HALVPS_AMT)};
+                DayOf(record, OE_ID_HALVPS_DTPAYPDEND), cents};
     }
 
     // Notes what the company may have only from an update, so that a first upload gives it new IDs: the service's own
-    // withdrawals, and payroll that another copy of the company file has sent.
+    // withdrawals, and what another copy of the company file has sent.
     void NoteReturning(const OEPayrollRq& upload) {
         std::set<std::string, std::less<>> sent;
-        for (const OEContent::Child& run : upload.GetContent().children)
-            for (const OEContent::Child& paycheck : run.object->GetContent().children)
-                sent.emplace(ValueOf(*paycheck.object, OE_ID_HALVPS_VXUNIQUEID));
-        const auto note = [&](const KeptRecord& held) {
-            const bool isPaycheck = held.kind == Kind::Paycheck;
-            if (held.deleted || (isPaycheck ? sent.contains(held.uniqueId) : !held.uniqueId.empty())) return;
-            const std::unique_ptr<OEDataObj> record = ReadKept(held);
-            const bool isVoidPaycheck = isPaycheck && ValueOf(*record, OE_ID_HALVPS_VOID) == "Y";
-            if (!isVoidPaycheck) m_returning.emplace(ContentOf(held.kind, *record), held.id);
+        const auto note = [&](const OEDataObj& record) {
+            if (const auto id = ValueOf(record, OE_ID_HALVPS_VXUNIQUEID); !id.empty()) sent.emplace(id);
         };
-        for (const Kind kind : {Kind::Paycheck, Kind::Transaction}) m_account->Each(kind, note);
+        for (const OEContent::Child& child : upload.GetContent().children) {
+            note(*child.object);
+            for (const OEContent::Child& paycheck : child.object->GetContent().children) note(*paycheck.object);
+        }
+        for (const Kind kind : {Kind::Paycheck, Kind::Transaction}) {
+            m_account->Each(kind, [&](const KeptRecord& held) {
+                if (held.deleted || sent.contains(held.uniqueId)) return;
+                const std::unique_ptr<OEDataObj> record = ReadKept(held);
+                if (ValueOf(*record, OE_ID_HALVPS_VOID) != "Y") m_returning.emplace(ContentOf(kind, *record), held.id);
+            });
+        }
         m_lastChange = m_account->Token();
     }
 

@@ -242,7 +242,10 @@ std::string CarryOut(const std::string& folder, const PageWish& wish) {
     if (IsLeftToUpdate(account, *step)) return ChangeOfPlan(account, wish);
     if (!HasReached(account, step->required, step->requiredMode))
         throw std::runtime_error("The account has changed since the page was shown. Open the page again.");
-    if (isNew) account.SetDetail(employerIdDetail, wish.employerId);
+    if (isNew) {
+        account.SetDetail(employerIdDetail, wish.employerId);
+        account.SetDetail(enrolledEmployerId, ""); // an earlier sign-up no longer goes on
+    }
     // A company that has left the service keeps its user ID, but not its key.
     const bool subscribes = wish.action == applyAction && (isNew || !wish.hasServiceKey);
     const std::string subscription = subscribes ? Subscribe(account, userId, wish) : "";

@@ -279,33 +279,6 @@ TEST_F(LocalServiceTest, ARefusalNamesTheRecordAndSaysWhatToDo) {
     EXPECT_NE(message.find("restored backup. Send from"), message.npos) << message;
 }
 
-// Returns the user ID that the service gives.
-std::string Enrol(const LocalService& service, const char* employerId, const char* pin = "pin4711x",
-                  const std::string& knownUserId = "^@~*") {
-    Company fresh(service, knownUserId);
-    fresh.pin = pin;
-    const std::unique_ptr<OEFileRq> file = fresh.File(nullptr);
-    OEMessageSetRq& set = *file->GetRequest(0)->GetMessageSet(1);
-    delete set.DisconnectSync(0);
-    auto* const enrolment = new OETransRq(OE_ID_HALVPS_PAYROLLENROLLTRNRQ);
-    enrolment->SetTransUserID("one");
-    auto* const wish = new OEPayrollEnrollRq;
-    wish->SetDirectDeposit(true);
-    wish->SetTaxService(false);
-    auto* const info = new OECompanyInfo;
-    info->SetLegalName("Bakery & Sons");
-    if (employerId) info->SetFein(employerId);
-    wish->SetCompanyInfo(info);
-    enrolment->SetActualTransaction(wish);
-    set.AppendTrans(enrolment);
-    const Reply reply = fresh.Send(*file);
-    if (!reply.Payroll()) throw std::runtime_error("The sign-on was refused.");
-    const OETransRs& response = *reply.Payroll()->GetTrans(0);
-    EXPECT_EQ(response.GetTransUserID(), "one");
-    EXPECT_EQ(response.GetStatus()->GetSeverity(), OESeverityInfo);
-    return static_cast<OEPayrollEnrollRs*>(response.GetActualResponse())->GetUserID().GetText();
-}
-
 TEST_F(LocalServiceTest, ARepeatedEnrolmentGetsTheSameAccount) {
     const std::string userId = Enrol(m_service, "13-4561237");
     EXPECT_NE(Enrol(m_service, "13-4561237", "another1"), userId);

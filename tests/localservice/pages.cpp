@@ -112,6 +112,17 @@ TEST_F(Pages, GiveTheAccountBackToACompanyThatHasLeft) {
     EXPECT_EQ(reply.Update().GetPayrollUpdateData()->GetNumEmployeeMod(), 1u);
 }
 
+// The sign-up, which applies for both services, reaches the account that a page has opened.
+TEST_F(Pages, ConfirmDepositsAfterASignUpThatWasGivenUp) {
+    Confirm("ACTDD", applicant);
+    const std::string account = m_service.Companies().at(0);
+    m_service.SetPin(account, "pin4711x");
+    ASSERT_EQ(Enrol(m_service, "13-3456712"), account);
+    m_service.SetServices(account, Status::Applied, Status::Applied);
+    EXPECT_THAT(Confirm("ACTDD", applicant), testing::EndsWith("FeatureStatusDD=APPLIED"));
+    EXPECT_THAT(Confirm("ACTDD", "PSID=" + account), testing::EndsWith("FeatureStatusDD=ACTIVE"));
+}
+
 // After an emergency cancellation its file has no user ID.
 TEST_F(Pages, FindTheAccountOfACompanyThatTheProviderHasSubscribed) {
     m_service.Subscribe({.userId = "300400500", .employerId = "13-3456712", .pin = "4711", .services = Status::Active});

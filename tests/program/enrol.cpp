@@ -420,26 +420,35 @@ TEST_F(Enrol, BackupsThatReturnAfterTheEndOfTheServicesPayNoPeriodAgain) {
     EXPECT_THAT(Step({"pay", "florist"}, "", 1), lacksPayroll);
 }
 
-// The update gives the paychecks unique IDs that the service does not know.
+// The update gives the paychecks unique IDs that the service does not know. After the second return it also has the tax
+// payments already, so the first upload leaves them out.
 TEST_F(Enrol, PayrollThatABackupGotFromAnUpdateReturnsToTheServiceOnce) {
     const std::string file = state + "/florist.company", backup = state + "/backup";
     const auto enrol = [&] {
         for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service", "tax-service"})
             Step({"enrol", service, "florist"});
-        Step(floristUpload, "");
     };
-    const auto paychecks = [&] {
-        return LocalService(state + "/service").Holdings(NewAccounts().at(0)).paychecks.size();
+    const auto atService = [&] {
+        const host::ServiceHoldings held = LocalService(state + "/service").Holdings(NewAccounts().at(0));
+        return std::pair(held.paychecks.size(), held.transactions.size());
     };
+    const auto inFile = [this] { return Sql("SELECT view || ': ' || count(*) FROM trans GROUP BY view", "florist"); };
     enrol();
     std::filesystem::copy_file(file, backup);
+    Step(floristUpload, "");
     Step({"pay", "florist"}, "");
-    std::filesystem::rename(backup, file);
-    const std::size_t before = paychecks();
-    Step({"update", "florist"}, "");
-    for (const char* const feature : {"DD", "TFP"}) Step({"feature", feature, "TERMINATED", "florist"}, "");
-    enrol();
-    EXPECT_EQ(paychecks(), before);
+    const auto before = atService();
+    const Arguments books = inFile();
+    for (std::int32_t returns = 0; returns < 2; ++returns) {
+        std::filesystem::copy_file(backup, file, std::filesystem::copy_options::overwrite_existing);
+        Sql("DELETE FROM trans WHERE view IN (21, 23)", "florist"); // as if it were from before the tax payments
+        Step({"update", "florist"}, "");
+        for (const char* const feature : {"DD", "TFP"}) Step({"feature", feature, "TERMINATED", "florist"}, "");
+        enrol();
+        Step(floristUpload, "");
+        EXPECT_EQ(atService(), before);
+        EXPECT_EQ(inFile(), books);
+    }
 }
 
 // Otherwise the program would say that the service does not pay their taxes.

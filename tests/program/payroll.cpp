@@ -496,6 +496,11 @@ TEST_F(Payroll, ABackupOfACompanyThatOnlyUploadsRepeatsNoPeriod) {
     }
     Expect(pay, 0, "has the payroll of the period that ends on 04/03/2025");
     EXPECT_THAT(Payrolls("garage"), ElementsAre("3/25: 3/7-3/20 x3", "4/22: 4/4-4/17 x3"));
+
+    Copy("backup", "garage.company");
+    fs::remove_all(state + "/SharedInfo");
+    Run(pay, nowhere); // writes the same paychecks again
+    Expect(pay, 1, "had payroll that this company file lacked");
 }
 
 // Since the new enrolment the service knows the employees under other IDs.

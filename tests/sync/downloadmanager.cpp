@@ -127,7 +127,7 @@ public:
         AddPaycheck(paychecks[0], newID).SetEmployeeID(std::to_string(newID));
         AddPaycheck(paychecks[1], paychecks[1]).SetVoid(true);
         AddPayment(payments[0], 0); // cannot be recognized when it comes again
-        AddPayment(payments[0], newID);
+        AddPayment(payments[0], newID).SetDateTx(VXDateToOfxPayrollDateTime({6, 5, 2026})); // not the same again
         data.AppendPayrollTxDelID(std::to_string(payments[1]));
     }
 
