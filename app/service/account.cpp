@@ -428,6 +428,10 @@ OEPayrollDateTime Account::TaxServiceStart() {
 }
 
 void Account::StartTaxService(const OEPayrollDateTime& day) {
+    if (std::string employerId = Detail(enrolledEmployerId); !employerId.empty()) {
+        std::erase(employerId, '-');
+        SetDetail(employerIdDetail, employerId);
+    }
     SetDetail(taxStartSetting, day.GetText().View());
     SetMode(taxServiceMode, OEModeActive);
 }

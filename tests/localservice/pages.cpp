@@ -129,4 +129,13 @@ TEST_F(Pages, FindTheAccountOfACompanyThatTheProviderHasSubscribed) {
     EXPECT_THAT(Confirm("ACTDD", applicant), HasSubstr("PSID=300400500"));
 }
 
+// Before that, anybody could have opened the account.
+TEST_F(Pages, FindTheAccountOfASignUpOnceItsTaxServiceHasStarted) {
+    const std::string account = Enrol(m_service, "13-3456712");
+    host::Staff(m_service, account).StartTaxService("2025-04-01");
+    EXPECT_THAT(Confirm("ACTDD", applicant), HasSubstr("PSID=" + account));
+    const std::string other = Enrol(m_service, "13-7654302");
+    EXPECT_THAT(Confirm("ACTDD", "PSID=&EIN=13-7654302&CoLegalName=Bakery"), Not(HasSubstr("PSID=" + other)));
+}
+
 } // namespace
