@@ -161,7 +161,8 @@ bool IsSameTx(const TransTag& own, const OEPayrollTxMod& change) {
     const TransRecord& head = own.GetMaster()->Fields();
     const PayByItem pay = PayOf(own);
     return (!pay.empty() && pay == PayOf(change)) ||
-           (head.isVoid && head.ePayAmount.value == -OfxPayrollAmountToVXBalType(change.GetAmount()).value);
+           (head.isVoid && head.efpServerId != 0 &&
+            head.ePayAmount.value == -OfxPayrollAmountToVXBalType(change.GetAmount()).value);
 }
 
 // Reads the transaction that the change is about if it has no ID of the payroll service, and the service does not know

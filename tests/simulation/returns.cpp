@@ -127,7 +127,7 @@ void Walk::CheckConfirmation(const std::string& shown) const {
             taxes = row.Int(1);
         });
     const std::string status = Status();
-    const bool paysDeposits = std::regex_search(status, std::regex("\n  DD +(ACTIVE|VERIFIED)"));
+    const bool paysDeposits = std::regex_search(status, std::regex("\n  DD +(APPLIED|VERIFIED|ACTIVE)"));
     if (!paysDeposits) deposits = 0;
     const bool startsLater = paid.find("and the company itself those") != paid.npos;
     if (!IsActive("TFP", status) || startsLater) taxes = 0;
