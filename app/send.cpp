@@ -50,6 +50,10 @@ host::SendReport Update() {
 // `pay` has written its payroll when it sends it, and would write another one.
 const char* Repetition(Next next) { return next == Next::NewPayroll ? "run this step again" : "send again"; }
 
+void PrintGoesOnWithoutUpdate() {
+    std::cout << "The company pays its employees itself, so the payroll goes on without that update.\n\n";
+}
+
 // Returns false if the update failed and is needed, or if the user should look at its changes first.
 bool CatchUp(Next next, bool isNeeded, host::WaitingDeposits& waiting) {
     const ReadWatch reads;
@@ -59,7 +63,7 @@ bool CatchUp(Next next, bool isNeeded, host::WaitingDeposits& waiting) {
     if (reads.Failed()) throw ReadFailure("What waits to be sent");
     if (!update.updated) {
         if (isNeeded || terminal::EverInterrupted()) return false;
-        std::cout << "The company pays its employees itself, so the payroll goes on without that update.\n\n";
+        PrintGoesOnWithoutUpdate();
         return true;
     }
     if (!update.lacksPayroll && !missing.ServiceHadMore()) return true;
@@ -257,8 +261,11 @@ int SendWaiting(const Connection& connection, const std::string& company) {
 
 bool SendEarlierPayroll() {
     // Only an update shows that a deposit whose response was lost has not arrived, so that a check can replace it.
-    if (!host::SendsDeposits() && host::ServiceMayHavePaid()) UpdateWithoutSendCenter();
-    if (!host::CanSend() || host::UploadsInBackground() || host::OnlyReportsUsage()) return true;
+    const bool isUpdated = host::SendsDeposits() || !host::ServiceMayHavePaid() || UpdateWithoutSendCenter();
+    if (!host::CanSend() || host::UploadsInBackground() || host::OnlyReportsUsage()) {
+        if (!isUpdated) PrintGoesOnWithoutUpdate();
+        return true;
+    }
     const Outcome outcome = Send(Next::NewPayroll).payroll;
     if (outcome == Outcome::Sent)
         std::cout << (host::VendorPaymentsWait() ? "The earlier payroll" : "What waited")
