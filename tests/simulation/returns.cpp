@@ -142,7 +142,8 @@ void Walk::CheckYear() const {
     const Figures ofPaychecks = FiguresBySql({1, 1, m_day.GetFullYear()}, {12, 31, m_day.GetFullYear()});
     CompanyFile::Close();
     if (FiguresOf(totals) != ofPaychecks) throw Finding("the totals differ from the paychecks", totals.text);
-    if (!m_ofStaff.paychecks.empty()) return; // they can be for a period that the company has paid
+    // The staff can add paychecks for a period that the company has paid.
+    if (!m_ofStaff.paychecks.empty() || m_repeatsPeriod) return;
 
     const Reader file(File());
     file.Each(

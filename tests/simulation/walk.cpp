@@ -221,6 +221,8 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     m_hasNewIds |= enrols && (m_restored || m_hasLeft);
     m_mayPayTwice |= m_keepsPaidPeriods && outcome.Has("They are recreated for");
     m_keepsPaidPeriods |= outcome.Has("./run delete removes paychecks for a period");
+    m_repeatsPeriod |= outcome.Has("./run delete removes paychecks for a period") &&
+                       !m_clerk.Sql("SELECT rec FROM trans WHERE view = 20 AND onlineState = 1", m_company).empty();
     if (outcome.Has("The payroll service is not told of this"))
         NoteUntold("rec = " + step.at(1), !outcome.Has("before direct deposit is active again"));
     if (outcome.Has("The voids of these direct deposits were waiting and will not be sent"))

@@ -140,6 +140,7 @@ private:
     bool m_hasLeft = false;            // its payroll service
     bool m_hasNewIds = false;          // a copy that has enrolled again has given the employees new ones
     bool m_keepsPaidPeriods = false;   // was told to delete unsent paychecks of paid periods, and has not
+    bool m_repeatsPeriod = false;      // had such paychecks
     bool m_filesOnPaper = false;       // and pays its taxes by check
     bool m_corrected = false;          // taxes, so that more of them can be due
     bool m_uploadsToCloud = false;     // which leave out what was void before a send
