@@ -50,8 +50,11 @@ host::SendReport Update() {
 // `pay` has written its payroll when it sends it, and would write another one.
 const char* Repetition(Next next) { return next == Next::NewPayroll ? "run this step again" : "send again"; }
 
-void PrintGoesOnWithoutUpdate() {
+// For a company that does not need the update. Returns false if the user has interrupted it.
+bool GoesOnWithoutUpdate() {
+    if (terminal::EverInterrupted()) return false;
     std::cout << "The company pays its employees itself, so the payroll goes on without that update.\n\n";
+    return true;
 }
 
 // Returns false if the update failed and is needed, or if the user should look at its changes first.
@@ -61,11 +64,7 @@ bool CatchUp(Next next, bool isNeeded, host::WaitingDeposits& waiting) {
     const host::SendReport update = Update();
     waiting.LeaveOutKnown(update.reported);
     if (reads.Failed()) throw ReadFailure("What waits to be sent");
-    if (!update.updated) {
-        if (isNeeded || terminal::EverInterrupted()) return false;
-        PrintGoesOnWithoutUpdate();
-        return true;
-    }
+    if (!update.updated) return !isNeeded && GoesOnWithoutUpdate();
     if (!update.lacksPayroll && !missing.ServiceHadMore()) return true;
     PrintServiceHadMorePayroll(Repetition(next));
     return false;
@@ -262,10 +261,8 @@ int SendWaiting(const Connection& connection, const std::string& company) {
 bool SendEarlierPayroll() {
     // Only an update shows that a deposit whose response was lost has not arrived, so that a check can replace it.
     const bool isUpdated = host::SendsDeposits() || !host::ServiceMayHavePaid() || UpdateWithoutSendCenter();
-    if (!host::CanSend() || host::UploadsInBackground() || host::OnlyReportsUsage()) {
-        if (!isUpdated) PrintGoesOnWithoutUpdate();
-        return true;
-    }
+    if (!host::CanSend() || host::UploadsInBackground() || host::OnlyReportsUsage())
+        return isUpdated || GoesOnWithoutUpdate();
     const Outcome outcome = Send(Next::NewPayroll).payroll;
     if (outcome == Outcome::Sent)
         std::cout << (host::VendorPaymentsWait() ? "The earlier payroll" : "What waited")

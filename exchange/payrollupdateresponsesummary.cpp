@@ -20,7 +20,7 @@ bool ReadOwn(const OEPayCheck& paycheck, TargType& own) {
     const std::uint32_t line = PayCheckTargFromID(OfxTransactionID(paycheck.GetPayCheckID()));
     if (line != 0) return own.Read(line);
     return (ReadTransWithListID(ReadOfxText(paycheck.GetVXUniqueID()), own) || ReadPaycheckWithoutID(paycheck, own)) &&
-           (own.GetPayrollEverSent() != NeverSent || own.GetOnlineState() != ONLINE_TO_SEND || WaitsAsHistory(own));
+           (own.GetPayrollEverSent() != NeverSent || own.GetOnlineState() != ONLINE_TO_SEND || IsUnsentHistory(own));
 }
 
 } // namespace

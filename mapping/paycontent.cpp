@@ -63,7 +63,7 @@ bool PaysTheSame(const TargType& own, const OEPayCheck& paycheck) {
 }
 
 bool HasLostItsID(const TargType& transaction) {
-    return transaction.GetPayrollServiceID() == 0 || WaitsAsHistory(transaction);
+    return transaction.GetPayrollServiceID() == 0 || IsUnsentHistory(transaction);
 }
 
 bool ReadPaycheckWithoutID(const OEPayCheck& paycheck, TargType& own) {

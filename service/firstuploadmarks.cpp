@@ -142,8 +142,8 @@ bool MarksMayBeOfFirstUpload() {
     return !uploadsData || (TaxServiceIsInUse() && OldestPaycheckOfYearWaits());
 }
 
-bool WaitsAsHistory(const TargType& paycheck) {
-    return !paycheck.GetOnService() && paycheck.GetPayrollEverSent() == NeverSent && MarksMayBeOfFirstUpload();
+bool IsUnsentHistory(const TargType& transaction) {
+    return !transaction.GetOnService() && transaction.GetPayrollEverSent() == NeverSent && MarksMayBeOfFirstUpload();
 }
 
 bool UnmarkHistoryOfFailedUpload(bool afterUpdate) {

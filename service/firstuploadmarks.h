@@ -39,9 +39,9 @@ bool UnmarkUnusedPayrollItems();
 // ReadWatch.
 bool MarksMayBeOfFirstUpload();
 
-// Whether the paycheck waits only because a first upload carries the whole year, so that the service will not pay it.
-// The caller must check a ReadWatch.
-bool WaitsAsHistory(const TargType& paycheck);
+// Whether the transaction has its ID and mark only from a first upload that is still to be accepted. The service will
+// not pay it. The caller must check a ReadWatch.
+bool IsUnsentHistory(const TargType& transaction);
 
 // Call this before the activation of the tax service from an update is stored: until then, edits are not marked for
 // that service, and the functions above recognize a failed upload. If the service may have received the upload, this

@@ -249,6 +249,11 @@ void Account::RollbackOnExit::Commit() {
     m_committed = true;
 }
 
+std::string WithoutHyphen(std::string employerId) {
+    std::erase(employerId, '-');
+    return employerId;
+}
+
 std::int64_t Account::Rise() {
     if (m_rising == 0) SetNumber(tokenSetting, m_rising = Token() + 1);
     return m_rising;
@@ -410,6 +415,9 @@ Account::Mode Account::GetMode(std::string_view service) {
 
 void Account::SetMode(std::string_view service, std::uint16_t mode) {
     const std::string name(service);
+    const std::string enrolled = Detail(enrolledEmployerId);
+    if (service == taxServiceMode && mode == OEModeActive && !enrolled.empty())
+        SetDetail(employerIdDetail, WithoutHyphen(enrolled));
     SetNumber(name, mode);
     SetNumber(name + " changed", Rise());
 }
@@ -428,10 +436,6 @@ OEPayrollDateTime Account::TaxServiceStart() {
 }
 
 void Account::StartTaxService(const OEPayrollDateTime& day) {
-    if (std::string employerId = Detail(enrolledEmployerId); !employerId.empty()) {
-        std::erase(employerId, '-');
-        SetDetail(employerIdDetail, employerId);
-    }
     SetDetail(taxStartSetting, day.GetText().View());
     SetMode(taxServiceMode, OEModeActive);
 }

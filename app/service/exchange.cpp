@@ -86,8 +86,7 @@ std::string_view EmployerIdOf(const OETransRq& enrolment) {
 // An enrolment is repeated when its response was lost, and then gets the same account. So does one of a company that no
 // longer knows its user ID, as after an emergency cancellation.
 std::string UserIdToEnrol(const std::string& folder, std::string_view employerId, std::string_view pin) {
-    std::string digits(employerId);
-    std::erase(digits, '-');
+    const std::string digits = WithoutHyphen(std::string(employerId));
     for (const std::string& userId : digits.empty() ? std::vector<std::string>() : Account::All(folder)) {
         Account account(folder, userId);
         const bool isIts =
@@ -551,6 +550,7 @@ private:
     // Notes what the company may have only from an update, so that a first upload gives it new IDs: the service's own
     // withdrawals, and what another copy of the company file has sent.
     void NoteReturning(const OEPayrollRq& upload) {
+        m_returning.clear(); // a request can carry several uploads
         std::set<std::string, std::less<>> sent;
         const auto note = [&](const OEDataObj& record) {
             if (const auto id = ValueOf(record, OE_ID_HALVPS_VXUNIQUEID); !id.empty()) sent.emplace(id);

@@ -155,9 +155,7 @@ std::string Subscribe(Exchange& service, const Tokens& tokens) {
     set(vendorDepositsMode, tokens.at(4));
     if (const std::string& key = tokens.at(5); !key.empty() && account.Detail(eFileKeyDetail).empty())
         account.SetDetail(eFileKeyDetail, key);
-    std::string employerId = tokens.at(6);
-    std::erase(employerId, '-');
-    account.SetDetail(employerIdDetail, employerId);
+    account.SetDetail(employerIdDetail, WithoutHyphen(tokens.at(6)));
     change.Commit();
     return {};
 }

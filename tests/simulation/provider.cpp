@@ -93,7 +93,7 @@ std::string Provider::ChangeTransaction(const ServiceHoldings& held, const std::
 
 std::string Provider::ChangeAccount() {
     if (Pick(2)) {
-        m_staff.Warn("Low funds", "Pay in by Friday.");
+        m_staff.Warn(warningTitle, "Pay in by Friday.");
         return "left a warning";
     }
     m_staff.SetLegalName(NewName());

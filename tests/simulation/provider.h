@@ -9,6 +9,8 @@
 #include <string>
 #include <utility>
 
+inline constexpr char warningTitle[] = "Low funds"; // the company reads it in place of a confirmation
+
 class Provider {
 public:
     Provider(host::LocalService& service, const std::string& userId)

@@ -4,6 +4,7 @@
 #include "host/ofxmodel/codes.h"
 #include "host/storehost/companyfile.h"
 #include "tests/program/printedtotals.h"
+#include "tests/simulation/provider.h"
 #include "tests/simulation/reader.h"
 #include "tests/simulation/support.h"
 #include "tests/simulation/walk.h"
@@ -111,10 +112,10 @@ void Walk::ReturnByWizard() {
 // A new payroll is sent with what the company's services pay.
 void Walk::CheckConfirmation(const std::string& shown) const {
     const std::string paid = shown.substr(0, shown.find("Vendor Payment Confirmation Report"));
-    if (paid.find("  written") == paid.npos) return;       // an upload of earlier payroll
-    if (!m_ofStaff.paychecks.empty()) return;              // one of them can be the newest
-    if (shown.find("\nLow funds\n") != shown.npos) return; // a warning is shown in place of the confirmation
-    std::int64_t deposits = 0, taxes = 0;                  // of the newest payroll
+    if (paid.find("  written") == paid.npos) return; // an upload of earlier payroll
+    if (!m_ofStaff.paychecks.empty()) return;        // one of them can be the newest
+    if (shown.find(Util::FormatText("\n%s\n", warningTitle)) != shown.npos) return;
+    std::int64_t deposits = 0, taxes = 0; // of the newest payroll
     Reader(File()).Each(
         Util::FormatText(
             "SELECT sum(-l.amount * (ddAccountNumber <> '')), sum(iif(major, l.amount, -l.amount) * (i.type "
