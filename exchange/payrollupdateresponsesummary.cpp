@@ -6,21 +6,18 @@
 #include "foundation/ofxtext.h"
 #include "host/journalengine/targtype.h"
 #include "host/ofxmodel/objects.h"
-#include "mapping/paycontent.h"
-#include "service/firstuploadmarks.h"
 #include "service/psidqueries.h"
 #include "service/servicestates.h"
 
 namespace {
 
-// Reads the paycheck's main line. After a new enrolment the service can have it under another ID than a restored
-// backup, and another copy of the company file may have uploaded what this one has never sent, or has from an update.
-// If it waits here, it would be paid again, so it counts as missing.
+// Reads the paycheck's main line. Another copy of the company file may have uploaded what this one has never sent. If
+// it waits here, it would be paid again, so it counts as missing.
 bool ReadOwn(const OEPayCheck& paycheck, TargType& own) {
     const std::uint32_t line = PayCheckTargFromID(OfxTransactionID(paycheck.GetPayCheckID()));
     if (line != 0) return own.Read(line);
-    return (ReadTransWithListID(ReadOfxText(paycheck.GetVXUniqueID()), own) || ReadPaycheckWithoutID(paycheck, own)) &&
-           (own.GetPayrollEverSent() != NeverSent || own.GetOnlineState() != ONLINE_TO_SEND || IsUnsentHistory(own));
+    return ReadTransWithListID(ReadOfxText(paycheck.GetVXUniqueID()), own) &&
+           (own.GetPayrollEverSent() != NeverSent || own.GetOnlineState() != ONLINE_TO_SEND);
 }
 
 } // namespace

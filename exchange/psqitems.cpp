@@ -19,9 +19,11 @@
 #include "host/small/editioninfo.h"
 #include "host/small/statereset.h"
 #include "host/storehost/filemgr.h"
+#include "host/storehost/transactionguards.h"
 #include "host/windows/clock.h"
 #include "mapping/pscprefs.h"
 #include "resources/texts/service.h"
+#include "service/accountreturn.h"
 #include "service/payrollstatus.h"
 #include "service/psdates.h"
 #include "service/psdebug.h"
@@ -271,8 +273,11 @@ bool CPayrollEnrollQueueItem::ProcessResponse() {
     if (IsOfxMarker(userID) || userID.GetLength() >= sizeof text)
         return RecordResponse(PSKindEnrollment, PSStatNoUserID, StatusMessage(status));
     CopyText(text, sizeof text, userID.View());
-    if (!ChangeServiceRecord([&](ClassicPayrollService& record) { return record.SetEsWendraUserID(text); }) ||
-        !SetDefaultServerIDs(false)) {
+    RollbackOnExit transaction;
+    const auto store = [&](ClassicPayrollService& record) {
+        return record.SetEsWendraUserID(text) == 0 && ReturnToAccount(record) ? 0 : E_FAIL;
+    };
+    if (!transaction || !ChangeServiceRecord(store) || !SetDefaultServerIDs(false) || !transaction.Commit()) {
         Log::CheckFailed("FALSE");
         return false;
     }

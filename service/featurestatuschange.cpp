@@ -10,6 +10,7 @@
 #include "host/ledgerentries/payitemsearch.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
+#include "service/accountreturn.h"
 #include "service/constrictor.h"
 #include "service/crewlanehelper.h"
 #include "service/derozurirav.h"
@@ -42,6 +43,11 @@ Log::Place Here(const char* function = "PSOnStatusChange", Log::Place caller = {
 
 bool IsOff(std::int32_t status) { return status == ESG_FS_INACTIVE || status == ESG_FS_TERMINATED; }
 bool IsOn(std::int32_t status) { return status == ESG_FS_ACTIVE || status == ESG_FS_VERIFIED; }
+
+// Whether the feature exchanges payroll with the company's account.
+bool UsesAccount(FSFeature feature) {
+    return feature == FeatureDD || feature == FeatureTFP || feature == FeatureUSAGERPT || feature == FeatureCLOUD2;
+}
 
 // --- the effects of a status change; each returns false if a write failed, and the caller rolls back
 
@@ -84,9 +90,8 @@ bool TaxServiceEnds() {
     };
     if (!Log::Check(ChangeServiceRecord(reset), "FALSE", Here())) return false;
     ESGService::ResetServicesCache();
-    const auto clearMarks = [](ClassicPayrollService&) { // runs while the record is locked
-        if (!ResetSyncState()) return E_FAIL;
-        const bool cleared = MarkPayrollServiceItems(GetSystemDate(), true);
+    const auto clearMarks = [](ClassicPayrollService& record) { // runs while the record is locked
+        const bool cleared = LeaveAccount(record.GetEsWendraUserID());
         return Log::Check(cleared, "MarkPayrollServiceItems(GetSystemDate(),TRUE)", Here()) ? S_OK : E_FAIL;
     };
     return Log::Check(ChangeServiceRecord(clearMarks), "FALSE", Here());
@@ -128,7 +133,10 @@ bool StoreStatus(Source source, FSFeature feature, std::int32_t newStatus, bool 
     const std::int32_t oldSubtype = AgreementSubtype();
     if (feature == FeatureCLOUD2) CrewlaneHelper::TrackFeatureStatusChange(oldStatus, newStatus);
 
-    const auto store = [&](ClassicPayrollService& record) { return SetFeature(record, code.c_str(), newStatus); };
+    const auto store = [&](ClassicPayrollService& record) {
+        if (UsesAccount(feature) && !IsOff(newStatus) && !ReturnToAccount(record)) return E_FAIL;
+        return SetFeature(record, code.c_str(), newStatus);
+    };
     if (!Log::Check(ChangeServiceRecord(store), "FALSE", Here())) return false;
     const bool changed = newStatus != oldStatus;
     if (changed && !ApplyEffects(feature, oldStatus, newStatus, initialise)) return false;
@@ -279,14 +287,17 @@ bool ChangeFeatureStatus(FSFeature feature, std::int32_t newStatus) {
 }
 
 bool EndTaxServiceAlone(std::int32_t status) {
-    const auto end = [status](ClassicPayrollService& record) { return SetFeature(record, "TFP", status); };
+    std::string userId;
+    const auto end = [&](ClassicPayrollService& record) {
+        userId = record.GetEsWendraUserID();
+        return SetFeature(record, "TFP", status);
+    };
     if (!ChangeServiceRecord(end)) return false;
     const ReadWatch reads;
     const bool uploadsGoOn =
         DirectDepositIsActive() || IsFeatureActivated(FeatureUSAGERPT) || IsFeatureActivated(FeatureCLOUD2);
     if (reads.Failed()) return false;
-    return uploadsGoOn ||
-           (ResetTokenAndServerNextIDs() && MarkPayrollServiceItems(GetSystemDate(), /*clearAllItems=*/true));
+    return uploadsGoOn || LeaveAccount(userId);
 }
 
 std::int32_t ProcessSignupRespArgumentsV2(const CArguments& arguments) {

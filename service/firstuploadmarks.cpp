@@ -142,10 +142,6 @@ bool MarksMayBeOfFirstUpload() {
     return !uploadsData || (TaxServiceIsInUse() && OldestPaycheckOfYearWaits());
 }
 
-bool IsUnsentHistory(const TargType& transaction) {
-    return !transaction.GetOnService() && transaction.GetPayrollEverSent() == NeverSent && MarksMayBeOfFirstUpload();
-}
-
 bool UnmarkHistoryOfFailedUpload(bool afterUpdate) {
     const ReadWatch reads;
     return FirstUploadHasFailed() ? UnmarkHistory(afterUpdate) : !reads.Failed();

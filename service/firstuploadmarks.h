@@ -4,8 +4,6 @@
 // UnmarkPaidPaychecks, whose callers know of the upload. All return false if a read or write fails.
 #include "host/hostbase/dates.h"
 
-class TargType;
-
 // Unmarks the transactions that only the first upload is to carry, before a send of direct deposits, unless the service
 // may have them from that upload. The send would ask for old deposits to be paid again or be blocked by their age, and
 // its withdrawal would get the ID of a tax payment. Earlier withdrawals would wait forever. Whether a tax payment has
@@ -38,10 +36,6 @@ bool UnmarkUnusedPayrollItems();
 // Whether a first upload may have failed and not been repeated yet, so that its marks are left. The caller must check a
 // ReadWatch.
 bool MarksMayBeOfFirstUpload();
-
-// Whether the transaction has its ID and mark only from a first upload that is still to be accepted. The service will
-// not pay it. The caller must check a ReadWatch.
-bool IsUnsentHistory(const TargType& transaction);
 
 // Call this before the activation of the tax service from an update is stored: until then, edits are not marked for
 // that service, and the functions above recognize a failed upload. If the service may have received the upload, this

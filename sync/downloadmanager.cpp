@@ -23,7 +23,6 @@
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/namedictionaries.h"
-#include "mapping/paycontent.h"
 #include "mapping/predownload.h"
 #include "mapping/predownloadupdate.h"
 #include "mapping/pscpchk.h"
@@ -42,8 +41,10 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 #include <set>
 #include <string>
+#include <utility>
 
 namespace {
 
@@ -76,6 +77,55 @@ std::uint64_t BytesNeededFor(const OEPayrollUpdateData& data) {
            (isLarge ? largeReserve : std::max(paycheckLines, txLines) * lineSize);
 }
 
+// Cents by the service ID of the payroll item.
+using PayByItem = std::map<std::int32_t, std::int64_t>;
+
+PayByItem WithoutZeros(PayByItem pay) {
+    std::erase_if(pay, [](const auto& item) { return item.second == 0; });
+    return pay;
+}
+
+PayByItem PayOf(const OEPayCheckMod& paycheck) {
+    PayByItem pay;
+    const auto add = [&](std::uint32_t count, auto lineAt) {
+        for (std::uint32_t i = 0; i < count; ++i) {
+            const auto& line = *lineAt(i);
+            pay[OfxStringToLong(line.GetPayrollItemID())] += OfxPayrollAmountToVXBalType(line.GetAmount()).value;
+        }
+    };
+    add(paycheck.GetNumSalaryLine(), [&](auto i) { return paycheck.GetSalaryLine(i); });
+    add(paycheck.GetNumHourlyWageLine(), [&](auto i) { return paycheck.GetHourlyWageLine(i); });
+    add(paycheck.GetNumAdjustmentLine(), [&](auto i) { return paycheck.GetAdjustmentLine(i); });
+    add(paycheck.GetNumTaxLine(), [&](auto i) { return paycheck.GetTaxLine(i); });
+    add(paycheck.GetNumDirectDepositLine(), [&](auto i) { return paycheck.GetDirectDepositLine(i); });
+    return WithoutZeros(std::move(pay));
+}
+
+PayByItem PayOf(const OEPayrollTxMod& payment) {
+    PayByItem pay;
+    for (std::uint32_t i = 0; i < payment.GetNumTxLine(); ++i) {
+        const OETxLine& line = *payment.GetTxLine(i);
+        pay[OfxStringToLong(line.GetPayrollItemID())] += OfxPayrollAmountToVXBalType(line.GetAmount()).value;
+    }
+    return WithoutZeros(std::move(pay));
+}
+
+PayByItem PayOf(const TransTag& transaction) {
+    PayByItem pay;
+    for (std::int32_t i = 1; i <= transaction.GetNumTargets(); ++i) {
+        const TargType& line = *transaction.GetTarget(i);
+        if (!line.Fields().minor && line.GetHasPayItem())
+            pay[line.GetPayItem().GetPayrollServiceID()] += line.GetAmount().value;
+    }
+    return WithoutZeros(std::move(pay));
+}
+
+bool PaysTheSame(const TargType& own, const OEPayCheckMod& change) { // on the same day
+    TransTag paycheck;
+    return TransTag::ReadTrans(own.GetMasterRecNum(), &paycheck, nullptr, 0, own.GetView()) &&
+           PayOf(paycheck) == PayOf(change) && OfxPayrollDateTimeToVXDate(change.GetDateTx()) == own.GetDate();
+}
+
 template <class Mod>
 bool HasSameListID(const TargType& own, const Mod& change) {
     const Util::TString listId = AssembleUniqueID(own.GetMasterRecNum(), own.Head().timeStamp);
@@ -83,8 +133,7 @@ bool HasSameListID(const TargType& own, const Mod& change) {
 }
 
 // Reads the transaction that the service has under an ID of which this file knows nothing. Only another copy of this
-// file has sent it, as happens with a restored backup, or it has lost its ID with an earlier end of the service. A
-// backup from before that end still has the old ID.
+// file has sent it, as happens with a restored backup.
 template <class Mod>
 bool ReadByListID(const Mod& change, TargType& own) {
     return ReadTransWithListID(ReadOfxText(change.GetVXUniqueID()), own);
@@ -100,7 +149,7 @@ bool HasDeposits(const TargType& own) {
 }
 
 // Whether only another copy of this file has sent the paycheck, and in another state, as happens with a restored
-// backup. A mere change would leave the pay and date as they are here. The same holds for one that has lost its ID.
+// backup. A mere change would leave the pay and date as they are here.
 bool IsOlderThanSent(const TargType& own, const OEPayCheckMod& change) {
     if (PSGetTxKind(own.GetView()) != PSTXN_PAYCHECK || !HasSameListID(own, change) || TakesNoNewPaychecks())
         return false;
@@ -155,59 +204,30 @@ bool MarkAsReceived(std::uint32_t trans, const OEPayrollTxMod& change) {
     });
 }
 
-// Whether both are the same transaction. A tax payment that the agency has rejected is void here, and keeps only its
-// total.
-bool IsSameTx(const TransTag& own, const OEPayrollTxMod& change) {
+// Whether both are the same tax payment. One that the agency has rejected is void here, and keeps only its total.
+bool IsSamePayment(const TransTag& own, const OEPayrollTxMod& change) {
     const TransRecord& head = own.GetMaster()->Fields();
-    const PayByItem pay = PayOf(own);
-    return (!pay.empty() && pay == PayOf(change)) ||
-           (head.isVoid && head.efpServerId != 0 &&
-            head.ePayAmount.value == -OfxPayrollAmountToVXBalType(change.GetAmount()).value);
+    return PayOf(own) == PayOf(change) ||
+           (head.isVoid && head.ePayAmount.value == -OfxPayrollAmountToVXBalType(change.GetAmount()).value);
 }
 
-// Reads the transaction that the change is about if it has no ID of the payroll service, and the service does not know
-// its list ID: an electronic tax payment that the filing service has returned to a restored backup first, or what an
-// update had added before the company left the service. A failed read fails the download.
-bool ReadTxWithoutID(const OEPayrollTxMod& change, TargType& own) {
+// Reads the electronic tax payment that the change is about if the filing service has returned it to a restored backup
+// first, so that it has no ID of the payroll service yet. A failed read fails the download.
+bool ReadElectronicPayment(const OEPayrollTxMod& change, TargType& own) {
     DQEWrapper query;
-    query.SetTrans(RowKind::Adjustments);
     query.SetTrans(RowKind::LiabilityPayments);
     query.SetSelect(Col::Transaction);
+    query.SetStatement(Col::EfpServerId, SelectOp::NotEqual, 0);
+    query.SetStatement(Col::EverSent, SelectOp::Equal, NeverSent);
     query.SetStatement(Col::Date, SelectOp::Equal, OfxPayrollDateTimeToVXDate(change.GetDateTx()));
     query.SetStatement(Col::EffectiveDate, SelectOp::Equal, OfxPayrollDateTimeToVXDate(change.GetDatePayPeriodEnd()));
     query.SetSorting(Col::IsVoid, DQE::Ascending); // it may have been paid again after a rejection
     const bool ran = query.DoQuery().Succeeded();
     for (bool row = ran && query.First(); row; row = query.Next()) {
-        TransTag transaction;
-        if (!TransTag::ReadTrans(query.GetTransPtrType(0), &transaction) || !IsSameTx(transaction, change) ||
-            !own.ReadFromMaster(query.GetTransPtrType(0)))
-            continue;
-        const bool isUnsentEPayment = own.Head().efpServerId != 0 && own.GetPayrollEverSent() == NeverSent;
-        if (isUnsentEPayment || HasLostItsID(own)) return true;
+        TransTag payment;
+        if (TransTag::ReadTrans(query.GetTransPtrType(0), &payment) && IsSamePayment(payment, change))
+            return own.ReadFromMaster(query.GetTransPtrType(0));
     }
-    return false;
-}
-
-// Reads the withdrawal that the change is about if it has lost its service ID with an earlier end of the service. The
-// service gives its withdrawals no unique ID. A first upload may have numbered it again, like a payment by the company.
-bool ReadWithdrawalWithoutID(const OEPayrollTxMod& change, TargType& own) {
-    const bool isWithdrawal = change.GetPayrollTxType() == OELiabilityCheckTx && change.GetOnService() &&
-                              ReadOfxText(change.GetVXUniqueID()).IsEmpty();
-    if (!isWithdrawal) return false;
-    CName provider;
-    OfxNameToVXName(provider, change.GetName());
-    DQEWrapper query;
-    query.SetTrans(RowKind::LiabilityPayments);
-    query.SetSelect(Col::Transaction);
-    query.SetStatement(Col::View, SelectOp::Equal, TVIEW_LIABCHECK);
-    query.SetStatement(Col::Date, SelectOp::Equal, OfxPayrollDateTimeToVXDate(change.GetDateTx()));
-    query.SetStatement(Col::Amount, SelectOp::Equal, OfxPayrollAmountToVXBalType(change.GetAmount()).value);
-    query.SetStatement(query.SetStatement(Col::ServiceId, SelectOp::Is, "NULL"), SelectOp::Or,
-                       query.SetStatement(Col::EverSent, SelectOp::Equal, NeverSent));
-    const bool ran = query.DoQuery().Succeeded();
-    for (bool row = ran && query.First(); row; row = query.Next())
-        if (own.ReadFromMaster(query.GetTransPtrType(0)) && own.GetName().GetRecNum() == provider.GetRecNum())
-            return true;
     return false;
 }
 
@@ -582,9 +602,10 @@ bool CDownloadManager::UpdatePaycheck(const OEPayCheckMod& change, bool& recreat
         return true;
     }
     TargType stored;
-    const bool known =
-        line != 0 ? stored.Read(line) : ReadByListID(change, stored) || ReadPaycheckWithoutID(change, stored);
-    const bool hasOtherID = id != 0 && line == 0 && known && PSGetTxKind(stored.GetView()) == PSTXN_PAYCHECK;
+    const bool known = line != 0 ? stored.Read(line) : ReadByListID(change, stored);
+    // A draft is replaced by the paycheck that it has become: no search for an ID finds it.
+    const bool hasOtherID =
+        id != 0 && line == 0 && known && PSGetTxKind(stored.GetView()) == PSTXN_PAYCHECK && !stored.Head().isDraft;
     if (hasOtherID && SourceTargIsVoid(stored) && !change.GetVoid())
         return TakeServiceID(stored, change, /*sendsVoid=*/true);
     if (hasOtherID && PaysTheSame(stored, change)) {
@@ -632,8 +653,7 @@ bool CDownloadManager::UpdatePayrollTx(const OEPayrollTxMod& change, bool& recre
         return std::ranges::all_of(*stored, [&](std::uint32_t trans) { return MarkAsReceived(trans, change); });
     }
     TargType own;
-    if (id != 0 && stored->empty() &&
-        (ReadByListID(change, own) || ReadTxWithoutID(change, own) || ReadWithdrawalWithoutID(change, own))) {
+    if (id != 0 && stored->empty() && (ReadByListID(change, own) || ReadElectronicPayment(change, own))) {
         if (!TakeServiceID(own, change)) return false;
         if (own.Head().isVoid) return true;
     }

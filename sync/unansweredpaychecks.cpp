@@ -50,6 +50,7 @@ bool LogVoidedTaxes(const OEPayCheckMod& paycheck, DateType32 date) {
 bool MarkReceived(const TargType& own, const OEPayCheckMod& atService) {
     const auto mark = [](TargType& stored) {
         stored.SetPayrollEverSent(EverSent);
+        if (stored.GetOnlineState() == ONLINE_NOT_TO_SEND) stored.SetOnlineState(ONLINE_SENT);
         return true;
     };
     return ChangeLine(own.GetRecNum(), own.GetView(), mark) &&
@@ -127,7 +128,9 @@ UnansweredPaychecks::Outcome UnansweredPaychecks::MarkThoseReceived(const OEPayr
     const DownloadIndex<OEPayCheckMod> download(data);
     if (download.IsEmpty()) return {};
     Outcome outcome;
-    for (const std::uint32_t line : WaitingLines(/*paychecks=*/true)) {
+    std::vector<std::uint32_t> lines = WaitingLines(/*paychecks=*/true);
+    for (const TargLock* const lock : m_paychecks) lines.push_back(lock->line); // after a return they do not wait
+    for (const std::uint32_t line : lines) {
         TargType own;
         if (!own.Read(line)) return Failure(line);
         const std::uint8_t mark = own.GetPayrollEverSent();

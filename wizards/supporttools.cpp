@@ -8,8 +8,8 @@
 #include "host/storehost/transactionguards.h"
 #include "resources/texts/service.h"
 #include "rules/restrictiongate.h"
+#include "service/accountreturn.h"
 #include "service/featurestatuschange.h"
-#include "service/psids.h"
 #include "service/servicerecordchange.h"
 #include "service/statusnotification.h"
 #include "service/validate.h"
@@ -50,11 +50,11 @@ bool PayrollValidator::ClearPayrollServiceInfo(PayrollClearLevel level) {
         return record.SetEsWendraUserID({});
     };
     const ReadWatch reads;
+    const std::string userId = SignUp::ServiceUserID();
     RollbackOnExit transaction;
     if (!transaction || !ChangeServiceRecord(reset)) return false;
     ESGService::ResetServicesCache();
-    return ResetTokenAndServerNextIDs() && MarkPayrollServiceItems(GetSystemDate(), true, false, level) &&
-           !reads.Failed() && transaction.Commit();
+    return LeaveAccount(userId, level) && !reads.Failed() && transaction.Commit();
 }
 
 void DumpPayrollServiceData(const char* title) {

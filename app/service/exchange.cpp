@@ -19,9 +19,6 @@
 #include <ctime>
 #include <filesystem>
 #include <fstream>
-#include <map>
-#include <set>
-#include <tuple>
 
 namespace {
 
@@ -136,9 +133,6 @@ public:
     const std::string& Outcome() const { return m_outcome; }
 
 private:
-    // Who is paid, when, until which day, and how much.
-    using Content = std::tuple<Kind, std::string, std::string, std::string, std::int64_t>;
-
     std::unique_ptr<OESignOnRs> SignOn(const OEFileRq& request) {
         auto result = std::make_unique<OESignOnRs>();
         OEDateTime now;
@@ -362,7 +356,6 @@ private:
         const bool paysDeposits = !m_withoutDeposits && !m_account->Lacks(directDepositMode);
         const std::optional<OEPayrollDateTime> taxStart = TakeTaxStart(static_cast<OEPayrollRq&>(data));
         m_isFirstUpload = taxStart.has_value();
-        if (m_isFirstUpload) NoteReturning(static_cast<OEPayrollRq&>(data));
         // The payroll of a first upload has been paid already.
         if (m_signedOn && !m_withoutDeposits && !taxStart)
             m_withdrawals.emplace(*m_account, paysDeposits, PaysTaxes(), std::time(nullptr) + m_service.clockAhead);
@@ -537,48 +530,6 @@ private:
                NumberOf(*paycheck, OE_ID_HALVPS_EMPID) == NumberOf(sent, OE_ID_HALVPS_EMPID);
     }
 
-    // The deposits count too: the company may have recreated a paycheck without them.
-    static Content ContentOf(Kind kind, const OEDataObj& record) {
-        const OETagID whose = kind == Kind::Paycheck ? OE_ID_HALVPS_EMPID : OE_ID_HALVPS_NAME;
-        std::int64_t cents = CentsOf(record, OE_ID_HALVPS_AMT).value_or(0);
-        EachChild(record, OE_ID_HALVPS_DIRDEPLINE,
-                  [&](const OEDataObj& line) { cents -= CentsOf(line, OE_ID_HALVPS_AMT).value_or(0); });
-        return {kind, std::string(ValueOf(record, whose)), DayOf(record, OE_ID_HALVPS_DTTX),
-                DayOf(record, OE_ID_HALVPS_DTPAYPDEND), cents};
-    }
-
-    // Notes what the company may have only from an update, so that a first upload gives it new IDs: the service's own
-    // withdrawals, and what another copy of the company file has sent.
-    void NoteReturning(const OEPayrollRq& upload) {
-        m_returning.clear(); // a request can carry several uploads
-        std::set<std::string, std::less<>> sent;
-        const auto note = [&](const OEDataObj& record) {
-            if (const auto id = ValueOf(record, OE_ID_HALVPS_VXUNIQUEID); !id.empty()) sent.emplace(id);
-        };
-        for (const OEContent::Child& child : upload.GetContent().children) {
-            note(*child.object);
-            for (const OEContent::Child& paycheck : child.object->GetContent().children) note(*paycheck.object);
-        }
-        for (const Kind kind : {Kind::Paycheck, Kind::Transaction}) {
-            m_account->Each(kind, [&](const KeptRecord& held) {
-                if (held.deleted || sent.contains(held.uniqueId)) return;
-                const std::unique_ptr<OEDataObj> record = ReadKept(held);
-                if (ValueOf(*record, OE_ID_HALVPS_VOID) != "Y") m_returning.emplace(ContentOf(kind, *record), held.id);
-            });
-        }
-        m_lastChange = m_account->Token();
-    }
-
-    // Returns the ID of such a record that the upload has not brought yet.
-    std::optional<std::int64_t> FindReturning(Kind kind, const OEDataObj& sent) {
-        const auto [first, last] = m_returning.equal_range(ContentOf(kind, sent));
-        const auto found = std::find_if(first, last, [&](const auto& one) {
-            const auto held = m_account->Find(kind, one.second);
-            return held && held->changed <= m_lastChange;
-        });
-        return found == last ? std::nullopt : std::optional(found->second);
-    }
-
     // Returns the stored version of the record. If the company has changed its ID, the old ID is removed.
     std::optional<KeptRecord> Before(const KeptRecord& record, const OEDataObj& sent) {
         auto held = m_account->Find(record.kind, record.id);
@@ -591,8 +542,7 @@ private:
             }
             held.reset(); // a request without a PIN cannot take an ID away from the company
         }
-        auto number = m_account->FindUnique(record.kind, record.uniqueId);
-        if (!number && !held && m_isFirstUpload) number = FindReturning(record.kind, sent);
+        const auto number = m_account->FindUnique(record.kind, record.uniqueId);
         if (!number || *number == record.id) return held;
         held = m_account->Find(record.kind, *number);
         m_account->Renumber(record.kind, *number, record.id);
@@ -628,8 +578,6 @@ private:
     bool m_usageData = false; // without a PIN, and not the cloud copies of the sync without direct deposit
     bool m_withoutDeposits = false;
     bool m_isFirstUpload = false;
-    std::multimap<Content, std::int64_t> m_returning; // IDs, in a first upload
-    std::int64_t m_lastChange = 0;                    // the token before it
 };
 
 namespace {

@@ -17,7 +17,6 @@ namespace fs = std::filesystem;
 const std::map<std::string, std::set<std::string>> mutualHeaders = {
     // The exchange has the mapping and the sync manager fill its requests and read its responses.
     {"mapping/disburseadvice.h", {"exchange"}},
-    {"mapping/paycontent.h", {"exchange"}},
     {"mapping/pscprefs.h", {"exchange"}},
     {"mapping/pscptxdownload.h", {"exchange"}},
     {"mapping/pscutil.h", {"exchange"}},

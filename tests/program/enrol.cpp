@@ -69,11 +69,13 @@ public:
         }
         Step({"update", "florist"}, "");
     }
-    std::string VoidFirstDepositAndSend() const {
-        const std::string first =
-            Sql("SELECT min(rec) FROM trans WHERE onlineState = 2 AND view = 20 AND isVoid = 0", "florist").at(0);
-        Step({"void", first, "florist"}, "form 32510\ntick 29747\npress OK\nform 30807\npress OK\n");
+    std::string VoidAndSend(const std::string& paycheck) const {
+        Step({"void", paycheck, "florist"}, "form 32510\ntick 29747\npress OK\nform 30807\npress OK\n");
         return Step({"send", "florist"}, "");
+    }
+    std::string VoidFirstDepositAndSend() const {
+        return VoidAndSend(
+            Sql("SELECT min(rec) FROM trans WHERE onlineState = 2 AND view = 20 AND isVoid = 0", "florist").at(0));
     }
 
     // Runs a step in which the service simulates that fault for the payroll data.
@@ -476,6 +478,41 @@ TEST_F(Enrol, ACompanyThatHasLeftTheServiceCanReturnToTheTaxServiceInTheSameYear
 }
 
 // Its copy of a paycheck that the provider has entered has a unique ID of its own.
+// In the first case the provider starts the tax service, and the first upload fails.
+TEST_F(Enrol, AfterAReturnTheServiceCreditsTheTaxesOfAVoidAndNoOthers) {
+    const auto enrol = [&] {
+        for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service", "tax-service"})
+            Step({"enrol", service, "florist"});
+    };
+    enrol();
+    Step(floristUpload, "");
+    Step({"pay", "florist"}, "");
+    const Arguments paid = Sql("SELECT rec FROM trans WHERE view = 20 AND onService ORDER BY rec", "florist");
+    for (const bool fails : {true, false}) {
+        for (const char* const feature : {"DD", "TFP"}) Step({"feature", feature, "TERMINATED", "florist"}, "");
+        enrol();
+        if (fails) {
+            {
+                LocalService service(state + "/service");
+                host::Staff(service, NewAccounts().at(0)).StartTaxService(today);
+            }
+            SendInVain(floristUpload, "gateway-down");
+            EXPECT_THAT(Step({"pay", "florist"}, ""), Not(ContainsRegex("\nTaxes +-")));
+        } else {
+            Step(floristUpload, "");
+        }
+        EXPECT_THAT(VoidAndSend(paid.at(fails)), ContainsRegex("Direct Deposit +-[1-9].*\nTaxes +-[1-9]"));
+    }
+}
+
+TEST_F(Enrol, PaidDepositsCannotBeDeletedAfterAReturnWithDirectDepositAlone) {
+    Step({"pay"}, "");
+    Step({"feature", "TFP", "TERMINATED"}, "");
+    Step({"enrol", "direct-deposit"});
+    EXPECT_THAT(Step({"send"}, ""), Not(HasSubstr("left out")));
+    Step({"delete", Sql("SELECT max(trans) FROM line WHERE ddAccountNumber <> ''").at(0)}, "", 1);
+}
+
 TEST_F(Enrol, ACompanyCanReturnToTheTaxServiceWithAPaycheckOfTheProvider) {
     Step({"send"}, "");
     {

@@ -594,6 +594,24 @@ TEST_F(TwoCopies, ACopyCanVoidAPaycheckThatItGotByDownload) {
     EXPECT_TRUE(Send().sent);
 }
 
+TEST_F(WithLocalService, ADraftInABackupIsReplacedByThePaycheckThatItHasBecome) {
+    ASSERT_TRUE(Send().sent);
+    const std::unique_ptr<CPaycheck> draft = host::CopyPaycheck(Paycheck(Deposit()));
+    draft->SetDate({3, 25, 2025});
+    draft->SetDraft(true);
+    ASSERT_TRUE(host::SaveTransaction(*draft));
+    const std::uint32_t record = draft->GetRecNum();
+    MakeSecondCopy();
+    const std::unique_ptr<CPaycheck> finished = Read(record);
+    finished->SetDraft(false);
+    ASSERT_TRUE(host::SaveTransaction(*finished));
+    ASSERT_TRUE(Send().sent);
+    Open("second");
+    EXPECT_TRUE(Update().updated);
+    EXPECT_EQ(Number("SELECT sum(isDraft) FROM trans"), 0);
+    EXPECT_EQ(PaychecksInFile(), PaychecksAtService());
+}
+
 // --- a company with direct deposit alone gets the tax service
 
 class TaxServiceBegins : public WithLocalService {

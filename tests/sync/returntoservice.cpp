@@ -2,11 +2,14 @@
 // still has their payroll, under the IDs that the company file has cleared.
 #include "foundation/supportmodes.h"
 #include "host/commandhub/arguments.h"
+#include "host/ledgerentries/calcpayitem.h"
+#include "host/wagecalc/taxtablefile.h"
 #include "resources/texts/service.h"
 #include "service/featurestatuschange.h"
 #include "service/psmark.h"
 #include "service/servicestates.h"
 #include "tests/sync/withlocalservice.h"
+#include "wizards/initialsend.h"
 #include "wizards/psapply.h"
 
 #include <gmock/gmock.h>
@@ -154,5 +157,77 @@ INSTANTIATE_TEST_SUITE_P(
         return std::string(info.param.plan == Plan::TaxService ? "TaxService" : "DirectDeposit") +
                (info.param.level == KeepEverSent ? "KeepingMarks" : "");
     });
+
+class CancelledWithTaxes : public Cancelled {};
+
+// Another copy has sent all this, so the service knows it under other list IDs.
+TEST_P(CancelledWithTaxes, WhatAnUpdateHadAddedIsThereOnce) {
+    ASSERT_TRUE(Send().sent);
+    MakeSecondCopy();
+    Hire("First");
+    AddItem("Night shift");
+    PayAgain(Deposit(), {3, 25, 2025});
+    PayAgain(Deposit(), {3, 25, 2025}); // an equal one
+    ASSERT_TRUE(Send().sent);
+    Open("second");
+    ASSERT_TRUE(Update().updated);
+    const std::int64_t transactions = Number("SELECT count(*) FROM trans"), withdrawn = Withdrawn();
+    Cancel();
+    const std::unique_ptr<CPaycheck> corrected = Read(NewestDeposit());
+    corrected->SetDate({3, 26, 2025});
+    ASSERT_TRUE(host::SaveTransaction(*corrected));
+    Return();
+    EXPECT_TRUE(Send().sent);
+    EXPECT_EQ(Number("SELECT count(*) FROM trans"), transactions);
+    EXPECT_EQ(AllInFile(), AllAtService());
+    EXPECT_EQ(Withdrawn(), withdrawn);
+}
+
+TEST_P(CancelledWithTaxes, APaycheckThatHasReplacedAVoidOneStaysValid) {
+    ASSERT_TRUE(Send().sent);
+    const std::uint32_t lost = NewestDeposit();
+    const std::unique_ptr<CPaycheck> replacement = host::CopyPaycheck(lost), voided = Read(lost);
+    replacement->SetDate(voided->GetDate());
+    ASSERT_TRUE(host::VoidTransaction(*voided));
+    ASSERT_TRUE(host::SaveTransaction(*replacement));
+    ASSERT_TRUE(Send().sent);
+    const Texts books = Books(), held = AllAtService();
+    for (std::int32_t returns = 0; returns < 2; ++returns) {
+        Cancel();
+        Return();
+        EXPECT_TRUE(Send().sent);
+        EXPECT_EQ(Books(), books);
+        EXPECT_EQ(AllAtService(), held);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(All, CancelledWithTaxes,
+                         testing::Values(Cancellation{Plan::TaxService, KeepEverSent},
+                                         Cancellation{Plan::TaxService, ClearEverSent}));
+
+class CancelledAfterFirstUpload : public Cancelled {};
+
+TEST_P(CancelledAfterFirstUpload, OpeningBalancesOfAnUpdateAreThereOnce) {
+    ASSERT_TRUE(LoadTaxTable());
+    ASSERT_TRUE(Send().sent);
+    MakeSecondCopy();
+    const CPayrollEmployee employee(static_cast<std::int32_t>(Number("SELECT min(rec) FROM employee")));
+    const auto salary =
+        static_cast<std::int32_t>(Number("SELECT min(rec) FROM pay_item WHERE type = " + std::to_string(SalaryItem)));
+    ASSERT_TRUE(host::SaveOpeningBalance(employee, {1, 3, 2025}, {{salary, 100'00}}));
+    SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
+    service.SetServices(userId, std::nullopt, host::LocalService::Status::Applied);
+    ASSERT_EQ(SendInitialPSData(false, true, GetSystemDate()), InitialDataSent);
+    Open("second");
+    for (std::int32_t updates = 0; updates < 2; ++updates) ASSERT_TRUE(Update().updated); // the first brings the status
+    const Texts books = Books();
+    Cancel();
+    TakePageOf(userId);
+    EXPECT_TRUE(Update().updated);
+    EXPECT_EQ(Books(), books);
+}
+
+INSTANTIATE_TEST_SUITE_P(All, CancelledAfterFirstUpload,
+                         testing::Values(Cancellation{Plan::DirectDeposit, ClearEverSent}));
 
 } // namespace

@@ -1,0 +1,19 @@
+#pragma once
+// What the company file knows of its account at the payroll service: the service IDs and send marks of its records.
+// Leaving the service clears them, but keeps a copy aside, which a return to the same account puts back. After that the
+// company is as if it had never been away.
+#include "service/psmark.h"
+
+#include <string>
+
+class ClassicPayrollService;
+
+// Clears the IDs and marks of all records, the sync token and the service's next IDs. `userId` is that of the account.
+// Call this in a host transaction, and roll that back if this returns false.
+bool LeaveAccount(const std::string& userId, PayrollClearLevel level = ClearEverSent);
+
+// Call this when a service begins or is applied for, and when the account becomes known: in a host transaction, before
+// anything is numbered, marked or downloaded. Puts the IDs and marks back if the company has left this account, and
+// forgets them if it begins with another one. What was changed meanwhile is marked to be sent. Returns false if a
+// record is locked, or could not be read or written.
+bool ReturnToAccount(const ClassicPayrollService& service);
