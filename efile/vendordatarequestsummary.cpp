@@ -77,7 +77,7 @@ void VendorDataRequestSummary::GetUnsentDD4VPayments(std::vector<std::uint32_t>&
 }
 
 void VendorDataRequestSummary::GetVoidedDD4VPayments(std::vector<std::uint32_t>& payments) const {
-    payments = m_voided;
+    if (!HasTooOldPayments()) payments = m_voided;
 }
 
 void VendorDataRequestSummary::HoldBackPayments() {

@@ -56,7 +56,8 @@ bool COnlinePayroll::GoOnline() {
 
 bool COnlinePayroll::AddQueueItems(CPayrollDataRequestSummary*) {
     if (!m_sendManager->AddQueueItems()) return false;
-    EnableRequest(COnlineSendManager::PayrollData, false); // Init alone asks the questions that precede an upload
+    if (!m_sendManager->HavePassedWarnings())
+        EnableRequest(COnlineSendManager::PayrollData, false); // Init alone asks the questions that precede an upload
     return true;
 }
 void COnlinePayroll::ClearQueue() { m_sendManager->ClearAndInitQueue(); }

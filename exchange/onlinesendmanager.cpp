@@ -70,11 +70,11 @@ bool AnyPayrollItemNeedsServiceID() {
 
 // Returns whether the company can send its payroll here, and otherwise tells the user why not. Without direct deposit
 // and the tax service, the session of a managed send would send nothing and show no reason.
-bool CanSendHere() {
+bool CanSendHere(bool tells) {
     const ReadWatch reads;
     const bool hasService = SubscriptionDrivenBehaviors().CanUploadPayrollData();
     if (hasService && COfxPayrollQueue::GetTransferType() != DefaultTransfer) return true;
-    if (reads.Failed()) return false;
+    if (reads.Failed() || !tells) return false;
     MessageContextContainer({HERE}).InfoMsgO(hasService ? text::UploadsInBackground : text::NoPayrollService);
     return false;
 }
@@ -204,13 +204,13 @@ bool COnlineSendManager::IsThereNothingToSend() const {
 
 bool COnlineSendManager::Init(bool stopBeforeFundingQuestions, bool withWarnings) {
     m_warningsPassed = false;
-    if (m_initFailed || !m_pSendQueue || !CanSendHere()) return false;
+    if (m_initFailed || !m_pSendQueue || !CanSendHere(m_type == DefaultTransfer)) return false;
     const PayrollServiceTransferType type = COfxPayrollQueue::GetTransferType();
     if (type == OstrelTransfer && !CreateCompanyAdjustmentTxns()) return false;
     if (type == DirectDepositTransfer && !UnmarkHistoryOfFailedUpload(/*afterUpdate=*/false)) return false;
     if (!AddQueueItems()) return false;
-    m_warningsPassed = withWarnings && ShowSendWarnings(stopBeforeFundingQuestions);
-    return m_warningsPassed || !withWarnings;
+    m_warningsPassed = !withWarnings || ShowSendWarnings(stopBeforeFundingQuestions);
+    return m_warningsPassed;
 }
 
 bool COnlineSendManager::ShowSendWarnings(bool stopBeforeFundingQuestions) {
@@ -309,7 +309,7 @@ bool COnlineSendManager::GoOnline(PSStatusLog& log) {
     const bool hasTaxService = TaxServiceIsInUse();
     const OnlineConnectionGuard connection;
     // The service may have ended while the Send Center was open.
-    if (!m_pSendQueue || !CanSendHere()) return false;
+    if (!m_pSendQueue || !CanSendHere(m_type == DefaultTransfer)) return false;
     if (exchange && !RunExchange(log)) return false;
     const std::int32_t result = getUpdate && m_type != PinCheckTransfer ? GetPayrollUpdate() : 0;
     if (hasTaxService) RecordPayrollUpdate(result);

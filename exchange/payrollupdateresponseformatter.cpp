@@ -304,8 +304,9 @@ void CPayrollUpdateResponseFormatter::AddTransactionDetail(const OEPayrollUpdate
         AppendRows(m_text, PaycheckRows(Update(), InRegister::Missing), false);
         m_text.AppendText(unrecordedPaychecksNotice);
         const EmployeeManagement::SubscriptionDrivenBehaviors service;
-        if (service.CanUploadCloudData() || service.CanUploadUsageData()) m_text.AppendText(countedTwiceAdvice);
-        if (AnyServiceIsInUse()) m_text.AppendText(unrecordedDepositsAdvice);
+        const bool uploads = service.CanUploadCloudData() || service.CanUploadUsageData();
+        if (uploads) m_text.AppendText(countedTwiceAdvice);
+        if (!uploads || AnyServiceIsInUse()) m_text.AppendText(unrecordedDepositsAdvice);
     }
 }
 

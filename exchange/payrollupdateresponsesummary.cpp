@@ -46,7 +46,8 @@ bool CPayrollUpdateResponseSummary::Calculate() {
         const OEPayCheck& paycheck = *m_data->GetPayCheckMod(i);
         if (NeedsNoRecord(paycheck)) continue;
         ++paychecks;
-        m_unrecordedPaychecks += (reportsMissing || HasDepositsOnly(paycheck)) && IsUnrecordedPaycheck(paycheck);
+        m_unrecordedPaychecks +=
+            (reportsMissing || (m_skipped.depositsOnly && HasDepositsOnly(paycheck))) && IsUnrecordedPaycheck(paycheck);
         m_unrecordedVoids += IsUnrecordedVoid(paycheck);
     }
     for (std::uint32_t i = 0; i < m_data->GetNumPayrollTxMod(); ++i)

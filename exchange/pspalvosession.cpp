@@ -106,7 +106,7 @@ bool PSPalvoSession::SendPayroll() {
     case CloudTransfer:
     case BackgroundTransfer:
     case PinCheckTransfer: return m_queue->SendRequest();
-    default: return m_queue->GetShowDDAndUsageDataInSendCenter() && m_queue->SendRequest();
+    default: return m_queue->SendsPayroll() && m_queue->SendRequest();
     }
 }
 
@@ -132,7 +132,7 @@ bool PSPalvoSession::MaySendVendorPayments() {
         return log.GetErrorKind() == kind && log.GetErrorCode() == code;
     };
     const bool stopped = holds(PSKindSignOn, PSStatSignOnRefused) || holds(PSKindNetwork, PSStatAborted);
-    return !(stopped && m_queue->GetShowDDAndUsageDataInSendCenter());
+    return !(stopped && m_queue->SendsPayroll());
 }
 
 bool PSPalvoSession::SendVendorPayments(const VendorPayments& waiting) {
@@ -153,7 +153,7 @@ bool PSPalvoSession::SendVendorPayments(const VendorPayments& waiting) {
         if (result >= 0) result = voided;
     }
     if (result < 0) return MapVendorPaymentError(result);
-    SetDD4VStatus(PSKindVendorPayments, waiting.unsent.empty() ? PSStatVendorVoidsSent : PSStatVendorPaymentsSent);
+    SetDD4VStatus(PSKindVendorPayments, PSStatVendorPaymentsSent);
 
     std::string detail = waiting.detail;
     if (const std::size_t leftOut = waiting.unsent.size() - handler.GetAccepted().count) {
@@ -174,8 +174,8 @@ bool PSPalvoSession::MapVendorPaymentError(std::int32_t result) {
 }
 
 void PSPalvoSession::ShowStatusMessage() {
-    const bool payrollShown = !m_queue || m_queue->GetShowDDAndUsageDataInSendCenter() ||
-                              m_queue->GetShowCloudInSendCenter() || COfxPayrollQueue::GetIsSignInFailed();
+    const bool payrollShown = !m_queue || m_queue->SendsPayroll() || m_queue->GetShowCloudInSendCenter() ||
+                              COfxPayrollQueue::GetIsSignInFailed();
     if (payrollShown) PSSessionBase::ShowStatusMessage();
     if (m_vendorPaymentsPending && m_queue->GetShowDD4VInSendCenter()) GetPayStatusObj().ShowDD4VStatusMessage();
 }

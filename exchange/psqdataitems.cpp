@@ -108,7 +108,9 @@ bool CPayrollUpdateQueueItem::ProcessResponse() {
     }
     const CPayrollServiceManager& manager = *m_payrollQueue.GetPayrollServiceManager();
     m_summary->SetResponse(response ? response->GetPayrollUpdateData() : nullptr, response,
-                           {.records = manager.m_bSkipPaycheckMods != 0, .payrollTxs = manager.m_bSkipPayrollTxs != 0});
+                           {.records = manager.m_bSkipPaycheckMods != 0,
+                            .payrollTxs = manager.m_bSkipPayrollTxs != 0,
+                            .depositsOnly = true});
     m_payrollQueue.SetStatInfo(code);
     return good;
 }

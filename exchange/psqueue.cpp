@@ -189,8 +189,8 @@ bool COfxPayrollQueue::GetShowDD4VInSendCenter() const {
 
 // The Send Center's flags restrict only managed sends. Enrolment and plain updates are always sent.
 bool COfxPayrollQueue::GetShowDDAndUsageDataInSendCenter() const {
-    if (!m_sendManager || m_type == BalanceFileTransfer) return true;
-    return (m_type == DirectDepositTransfer || m_type == OstrelTransfer) &&
+    if (m_type == BalanceFileTransfer) return true;
+    return m_sendManager && (m_type == DirectDepositTransfer || m_type == OstrelTransfer) &&
            COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter();
 }
 

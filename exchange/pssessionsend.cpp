@@ -22,6 +22,7 @@
 #include "resources/texts/status.h"
 #include "service/cloudbridge.h"
 #include "service/payrollstatus.h"
+#include "service/servicestates.h"
 #include "service/sessionpin.h"
 #include "service/validate.h"
 #include "service/waitingpaychecks.h"
@@ -149,7 +150,7 @@ bool COfxPayrollQueue::PSSendUpdateAndDataRequests(bool warnDates, bool warnTota
 bool COfxPayrollQueue::PSSendUpdateRequestOnly(bool quiet, bool longTimeout, bool disasterRecovery) {
     if (!IsEmptyForSend()) return false;
     const ReadWatch reads;
-    if (!disasterRecovery && !HasPSUserID()) { // the service would call the PIN wrong
+    if (!disasterRecovery && !HasPSUserID() && !AnyServiceIsInUse()) { // the service would call the PIN wrong
         if (!reads.Failed()) VXInfoMsgO({HERE}, ResourceText(text::NoPayrollService));
         return false;
     }

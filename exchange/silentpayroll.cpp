@@ -120,7 +120,11 @@ CSilentNonDDPayroll::CSilentNonDDPayroll() : m_manager(&m_handler, DirectDeposit
     m_manager.AddItemType(COnlineSendManager::PayrollData);
 }
 
-bool CSilentNonDDPayroll::Init() { return CanStart(" for Non DD") && m_manager.Init(false, false); }
+bool CSilentNonDDPayroll::Init() {
+    if (!CanStart(" for Non DD") || !m_manager.Init(false, false)) return false;
+    COnlineFeatureSendStatus::SetShowDD4VInSendCenter(0); // vendors are paid only after the user was asked
+    return true;
+}
 
 bool CSilentNonDDPayroll::GoOnline(PSStatusLog& log) {
     if (!TakeLock(m_lock, " for non DD")) return false;

@@ -45,5 +45,5 @@ void CWendraSummaryData::GetUnsentVendorPayments(std::vector<std::uint32_t>& pay
 }
 
 void CWendraSummaryData::GetVoidedVendorPayments(std::vector<std::uint32_t>& payments) const {
-    m_vendorSummary->GetVoidedDD4VPayments(payments);
+    payments = m_vendorSummary->GetVoidsToReport();
 }

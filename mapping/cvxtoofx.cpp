@@ -54,10 +54,7 @@ void WriteWork(const FieldWriter<Line>& write, const CCalcPayItem& line) {
 
 // The service keeps the parts of a paycheck that it already has, unless it requires the whole paycheck again. Changed
 // amounts come only from companies that upload their data.
-bool SendsWholeModifications() {
-    return GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods() ||
-           EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();
-}
+bool SendsWholeModifications() { return GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods(); }
 
 } // namespace
 

@@ -2,6 +2,7 @@
 #include "mapping/predownloadupdate.h"
 
 #include "exchange/pspalvosession.h"
+#include "foundation/deletedlogs.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
@@ -21,6 +22,7 @@
 #include "resources/texts/restrictions.h"
 #include "sync/psmanage.h"
 
+#include <set>
 #include <string>
 
 namespace {
@@ -83,22 +85,23 @@ bool GivesUpName(const CName& holder, const OEPayrollUpdateData& data) {
     return IsRenamed(employee, data);
 }
 
-// After a lost response the service reports the company's own deletions, which change nothing here. A record that
-// cannot be looked up counts as present.
+// After a lost response the service reports the company's own deletions too, which change nothing here.
 bool DeletesListRecords(const OEPayrollUpdateData& data) {
-    CCPayItem item;
+    CWendraDeletedItemsLog own;
+    std::set<std::uint32_t> items, employees;
+    for (auto id = own.FirstPayItem(); id != 0; id = own.NextPayItem()) items.insert(static_cast<std::uint32_t>(id));
+    for (auto id = own.FirstEmp(); id != 0; id = own.NextEmp()) employees.insert(static_cast<std::uint32_t>(id));
     for (std::uint32_t i = 0; i < data.GetNumPayrollItemDelID(); ++i)
-        if (!VXWendraPayItemIDToPayItem(item, data.GetPayrollItemDelID(i)) || item.IsValid()) return true;
-    CPayrollEmployee employee;
+        if (!items.contains(OfxTransactionID(data.GetPayrollItemDelID(i)))) return true;
     for (std::uint32_t i = 0; i < data.GetNumEmployeeDelID(); ++i)
-        if (!VXWendraEmpIDToEmp(employee, data.GetEmployeeDelID(i)) || employee.IsValid()) return true;
+        if (!employees.contains(OfxTransactionID(data.GetEmployeeDelID(i)))) return true;
     return false;
 }
 
 // Company-wide changes require single-user mode.
 bool NeedsFileForItself(const OEPayrollUpdateData& data, const CPayrollServiceManager& manager) {
     const OECompanyInfoMod* const company = data.GetCompanyInfoMod();
-    if (company && TakesCompanyInfo(manager) && DifferentOfxCompanyInfoModToVXPrefs(company)) return true;
+    if (company && !manager.m_bSkipCompanyInfo && DifferentOfxCompanyInfoModToVXPrefs(company)) return true;
     if (!manager.m_bSkipPayrollItems && DeletesListRecords(data)) return true;
     for (std::uint32_t i = 0; !manager.m_bSkipEmployees && i < data.GetNumEmployeeMod(); ++i)
         if (data.GetEmployeeMod(i)->GetNumCustomField() > 0) return true;

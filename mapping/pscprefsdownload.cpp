@@ -130,10 +130,9 @@ bool TakesContact() {
     return !allowed.IsEmpty() && allowed != "0";
 }
 
-// A contact that would not be stored makes no difference.
 bool ContactDiffers(const Info& info, const AContact& contact) {
     const OEContact* const from = info.GetContact();
-    if (!from || !TakesContact()) return false;
+    if (!from) return false;
     bool differs = false;
     ForEachContactField(*from, contact, [&](OETagID tag, const OEString& text, const auto& field) {
         differs = differs || TextDiffers(*from, tag, text, FieldText(field));

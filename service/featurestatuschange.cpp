@@ -63,8 +63,10 @@ bool DirectDepositEnds() {
 }
 
 // Without the vendor's name, which may be locked, the first withdrawal asks for the payee.
-bool DirectDepositBegins(bool initialise) {
+bool DirectDepositBegins(bool initialise, bool isFirstService) {
     if (!ResetNextIDs()) return false;
+    // Its enrolment has carried the company information.
+    if (isFirstService && !GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(0)) return false;
     if ((!PayrollServiceInDisasterRecovery() || !TaxServiceIsActive()) && !SetStartupDDItem()) return false;
     if (initialise) PSSetDebugUserID();
     CreatePayrollServiceVendor();
@@ -99,7 +101,8 @@ bool TaxServiceEnds() {
 
 bool ApplyEffects(FSFeature feature, std::int32_t oldStatus, std::int32_t status, bool initialise) {
     if (feature == FeatureDD && IsOff(status) && IsOn(oldStatus)) return DirectDepositEnds();
-    if (feature == FeatureDD && status == ESG_FS_ACTIVE) return DirectDepositBegins(initialise);
+    if (feature == FeatureDD && status == ESG_FS_ACTIVE)
+        return DirectDepositBegins(initialise, IsOff(oldStatus) && TaxServiceIsOff());
     if (feature == FeatureTFP && status == ESG_FS_ACTIVE) return TaxServiceBegins(initialise);
     // An application that is turned down leaves direct deposit as it was.
     if (feature == FeatureTFP && IsOff(status)) return oldStatus != ESG_FS_ACTIVE || TaxServiceEnds();

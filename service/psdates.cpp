@@ -132,8 +132,9 @@ DateType32 GetOnTaxServiceDate() {
 
 DateType32 PSGetLastValidServiceDate() {
     const DateType32 today = GetSystemDate(), start = GetOnTaxServiceDate();
-    // Until the tax service starts, the deposits and voids of this year are still sent.
-    return {1, 1, std::max(today.GetFullYear() - 1, start <= today ? start.GetFullYear() : 0)};
+    // Until the year in which the tax service starts, the deposits and voids of that year before are still sent.
+    const std::int16_t startYear = start.GetFullYear();
+    return {1, 1, std::max(today.GetFullYear() - 1, startYear <= today.GetFullYear() ? startYear : 0)};
 }
 
 bool DateSubjectToTaxService(const DateType32& date) {

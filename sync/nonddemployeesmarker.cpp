@@ -108,6 +108,10 @@ bool NonDDEmployeesMarker::IsMarkingComplete() { return GetLastMarkedEmployeePre
 
 // Paychecks from this day on are new, the earlier ones historical.
 bool NonDDEmployeesMarker::OnMarkingComplete() {
-    return !CompanyPreference(nonDDPaycheckStart).empty() ||
-           DBPreferences::SetCompanyDBPreference(nonDDPaycheckStart, GetVXSystemTimeString()).Succeeded();
+    if (!CompanyPreference(nonDDPaycheckStart).empty()) return true;
+    const std::string former = CompanyPreference(nonDDFormerStart);
+    const std::uint32_t time = SystemTimeAndTimeTConverter::timestamp(former);
+    const bool isUsable = time != 0 && time <= GetVXSystemTime(); // one that is ahead of the clock would bar all
+    const std::string start = isUsable ? former : std::string(GetVXSystemTimeString());
+    return DBPreferences::SetCompanyDBPreference(nonDDPaycheckStart, start).Succeeded();
 }

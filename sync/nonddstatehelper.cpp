@@ -55,12 +55,12 @@ std::optional<std::int32_t> SwitchedThreshold(const char* key, const char* opera
     return threshold;
 }
 
-// The paychecks written before a restart are new also after it. A start that is ahead of the clock would bar all.
-bool KeepPaycheckStart() {
+// The paychecks written before a restart are new also after it.
+bool EmptyPaycheckStart() {
     const ReadWatch reads;
-    const std::uint32_t start = SystemTimeAndTimeTConverter::timestamp(CompanyPreference(nonDDPaycheckStart));
+    const std::string start = CompanyPreference(nonDDPaycheckStart);
     if (reads.Failed()) return false;
-    return (start != 0 && start <= GetVXSystemTime()) || Store(nonDDPaycheckStart, "");
+    return (start.empty() || Store(nonDDFormerStart, start.c_str())) && Store(nonDDPaycheckStart, "");
 }
 
 } // namespace
@@ -101,7 +101,7 @@ bool NonDDStateHelper::Reset(bool allEmployeesMarked) {
         RollbackOnExit transaction; // a late state without its start time would never mark a paycheck again
         if (!transaction || (!allEmployeesMarked && !SetNonDDState(NOT_STARTED))) return false;
         const char* last = allEmployeesMarked ? allRecordsMarked : "";
-        return Store(nonDDActiveProgress, last) && Store(nonDDInactiveProgress, last) && KeepPaycheckStart() &&
+        return Store(nonDDActiveProgress, last) && Store(nonDDInactiveProgress, last) && EmptyPaycheckStart() &&
                transaction.Commit();
     } catch (...) {
         Log::EncounteredException("NonDDStateHelper::Reset");

@@ -2,6 +2,7 @@
 
 #include "exchange/performancemonitor.h"
 #include "exchange/psqueue.h"
+#include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/check.h"
 #include "host/corekit/log.h"
 #include "host/journalengine/targtype.h"
@@ -64,7 +65,10 @@ bool CPayrollRunDataManager::AddOfxPayrollRun() {
 }
 
 bool CPayrollRunDataManager::InitOfxPayrollRuns() try {
-    if (EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) m_bSkipDirectDeposit = true;
+    if (EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) {
+        if (!GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1)) return false;
+        m_bSkipDirectDeposit = true;
+    }
     std::optional<StoreSnapshot> snapshot;
     std::size_t count = 0;
     for (const PendingTxEntry& pending : m_pUploadDataInfo->m_pToSendPaychecks) {

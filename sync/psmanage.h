@@ -113,7 +113,7 @@ private:
     // Confirmation
     void CountRecords(const OEPayrollRq* sent, const OEPayrollRs* payroll);
     bool ConfirmAllSent(const OEPayrollRq& sent);
-    static bool ConfirmCompanyInfoSent();
+    bool ConfirmCompanyInfoSent() const;
     bool ConfirmTransactionsOnly(const OEPayrollRq& sent, bool accepted);
     bool RollBackEverSent(const OEPayrollRq& sent);
     bool ConfirmAllPayrollTxSent(const OEPayrollRq& sent, bool accepted);
@@ -164,8 +164,8 @@ private:
     std::map<std::int32_t, std::vector<VXComplianceItemSettingGroup>> m_complianceSettings; // by record number
     bool m_bComplianceSettingsValidated = false;
     // The last entries that the upload has read in the logs of deleted records and of voided paychecks.
-    std::uint32_t m_lastDeleted = 0;
-    std::uint32_t m_lastVoided = 0;
+    std::uint32_t m_lastDeleted = UINT32_MAX;
+    std::uint32_t m_lastVoided = UINT32_MAX;
     bool m_sendsPaychecks = false;                 // false before the service starts: they are locked but not sent
     std::unordered_set<std::uint32_t> m_surelyNew; // lines of the paychecks that were never sent before the last post
     UnansweredPaychecks m_unanswered;

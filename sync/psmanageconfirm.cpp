@@ -171,10 +171,11 @@ bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
 }
 
 // The company information has no lock, so another user may have marked it again since the upload read it.
-bool CPayrollServiceManager::ConfirmCompanyInfoSent() {
+bool CPayrollServiceManager::ConfirmCompanyInfoSent() const {
     CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
     return UnlessReadFails([&] {
-        return prefs.GetWendraSendCompanyInfo() != companyInfoInUpload || prefs.SetWendraSendCompanyInfo(0);
+        const bool markedAgain = m_bUploadBuilt && prefs.GetWendraSendCompanyInfo() != companyInfoInUpload;
+        return markedAgain || prefs.SetWendraSendCompanyInfo(0);
     });
 }
 

@@ -351,7 +351,7 @@ void CPayrollServiceManager::RestrictDownload() {
 bool CPayrollServiceManager::FileLacksPayroll(OEPayrollUpdateRs& response, bool orVoids) const {
     const bool takesNoPaychecks = m_bSkipPaycheckMods != 0;
     CPayrollUpdateResponseSummary update;
-    update.SetResponse(response.GetPayrollUpdateData(), &response, {.records = takesNoPaychecks});
+    update.SetResponse(response.GetPayrollUpdateData(), &response, {.records = takesNoPaychecks, .depositsOnly = true});
     return update.GetUnrecordedPaycheckCount() != 0 ||
            (orVoids && takesNoPaychecks && update.GetUnrecordedVoidCount() != 0);
 }

@@ -6,9 +6,11 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
+#include "host/hostbase/texts.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
+#include "host/wageassets/resources.h"
 #include "resources/texts/service.h"
 #include "service/behaviours.h"
 #include "service/psidqueries.h"
@@ -52,7 +54,7 @@ void ReportLoweredId(const char* warning) {
                               NonDDHelper::GetInstance().GetNonDDEligibilityStatus();
     if (inBackground) return;
     if (PSPalvoSession* const session = PSPalvoSession::_pPaySession) session->DisableMsgDisplay(); // this says it all
-    WarnMsgO({HERE}, text::ServiceLacksPayroll);
+    VXWarnMsgO({HERE}, warning + ("\n\n" + ResourceText(text::ServiceLacksPayroll).str()));
 }
 
 // A counter is never lowered: it would assign IDs that records already have.

@@ -7,6 +7,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
+#include "host/corekit/text.h"
 #include "host/dialogkit/messages.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/failedreads.h"
@@ -57,7 +58,9 @@ bool IsRealToken(const OEString& token) { return !token.IsEmpty() && !IsOfxMarke
 // no level, and no later update could be applied. Enrolling or a recovery brings the service back. A sign-up works
 // without a level, and leaves both services applied for.
 bool TakesStatuses(const CPayrollServiceManager& manager) {
-    return manager.m_bDisasterRecovery || WhatClassicService() >= 0 || AnyServiceIsInUse();
+    const ClassicPayrollService* const record = CachedClassicServiceRecord();
+    const bool hasLeft = record && !Util::FieldText(record->GetEsWendraUserID()).empty(); // keeps its user ID
+    return manager.m_bDisasterRecovery || !hasLeft || WhatClassicService() >= 0 || AnyServiceIsInUse();
 }
 
 // Returns false on failure. The service may report a status only once, so it must not be lost to a failed read.

@@ -43,9 +43,9 @@ public:
 
     std::int16_t m_nMaxEmployeeID = 0; // the largest service ID of all employees
 
-    // --- null before the first upload
-    LockListHolder<TargLockList> m_pToSendTargLocks;
-    LockListHolder<EdListWriteLockList> m_pToSendEdListItemLocks;
+    // --- empty before the first upload
+    LockListHolder<TargLockList> m_pToSendTargLocks = NewLockList<TargLockList>();
+    LockListHolder<EdListWriteLockList> m_pToSendEdListItemLocks = NewLockList<EdListWriteLockList>();
 
 private:
     void Reset();

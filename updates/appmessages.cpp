@@ -43,7 +43,7 @@ void SetPayrollChannelsForBGDownload() {
 }
 
 bool DelayedLaunchCheckPayrollSubAndDownloadChannels::HasCheckedChannelStatus() const {
-    return SubtypeSetUp() && AreChannelsSwitchedOn();
+    return AreChannelsSwitchedOn() && !DoChannelsWait();
 }
 
 std::int32_t DelayedLaunchCheckPayrollSubAndDownloadChannels::ProcessMsg() {
@@ -54,6 +54,7 @@ std::int32_t DelayedLaunchCheckPayrollSubAndDownloadChannels::ProcessMsg() {
     if (reads.Failed()) return 0; // the next opening tries again
     if (const std::int32_t last = SubtypeSetUp().value_or(subtype); last != subtype) FollowPlanChange(last);
     else if (!HasCheckedChannelStatus()) SetPayrollChannelsForBGDownload();
+    else if (!SubtypeSetUp()) SetSubtypeSetUp(subtype);
     return 0;
 }
 

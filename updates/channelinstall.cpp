@@ -52,9 +52,6 @@ std::string ImportFolder() {
 class CopiedFiles {
 public:
     CopiedFiles() = default;
-    ~CopiedFiles() {
-        for (const std::string& path : m_paths) Util::_VXDeleteFile(path.c_str());
-    }
     CopiedFiles(const CopiedFiles&) = delete;
     CopiedFiles& operator=(const CopiedFiles&) = delete;
 

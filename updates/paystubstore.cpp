@@ -162,6 +162,7 @@ Util::TString SvcMsgGetPaystubIDList() {
         list += (list.empty() ? "" : ",") + std::to_string(id);
         if (const std::optional<std::size_t> hash = HashOfMessage(id)) collected->emplace(id, *hash);
     }
+    if (list.empty()) collected.reset(); // nothing was collected
     return list;
 }
 

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr char subtypeKey[] = "PlanSetUp";
+constexpr char subtypeKey[] = "PlanSetUp", waitingKey[] = "WaitsForUpdates";
 
 std::optional<std::string> Read(const Util::TString& key) {
     return ReadSetting(GetPayrollChannelsCheckFilename(), GetPayrollChannelsCheckINISectionName(), key);
@@ -32,7 +32,8 @@ bool SwitchPayrollChannelsOn(bool withStateForms) {
     const ReadWatch reads;
     const bool allowed = EmployeeManagement::SubscriptionDrivenBehaviors().CanReceiveOnlineUpdates();
     if (reads.Failed()) return false;
-    if (!allowed) return true;
+    if (!allowed)
+        return AreChannelsSwitchedOn() || (Write(waitingKey, "Y") && Write(GetPayrollChannelsCheckINIDataId(), "Y"));
     bool all = true;
     const auto switchOn = [&all](const Util::TString& name) {
         all = SetChannelDownloadState(name.c_str(), true, true, false) && all;
@@ -41,12 +42,16 @@ bool SwitchPayrollChannelsOn(bool withStateForms) {
     switchOn(GetVXFViewerChannelName());
     switchOn(GetVXFFedChannelName());
     if (withStateForms) switchOn(GetVXFStateChannelName());
-    return all && Write(GetPayrollChannelsCheckINIDataId(), "Y");
+    return all && Write(waitingKey, "N") && Write(GetPayrollChannelsCheckINIDataId(), "Y");
 }
 
 bool AreChannelsSwitchedOn() {
     const std::optional<std::string> value = Read(GetPayrollChannelsCheckINIDataId());
     return value && value->starts_with('Y');
+}
+
+bool DoChannelsWait() {
+    return Read(waitingKey) == "Y" && EmployeeManagement::SubscriptionDrivenBehaviors().CanReceiveOnlineUpdates();
 }
 
 std::optional<std::int32_t> SubtypeSetUp() {

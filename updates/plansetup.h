@@ -8,6 +8,7 @@
 // was done. Returns false if a channel or the company's service could not be read or changed.
 bool SwitchPayrollChannelsOn(bool withStateForms);
 bool AreChannelsSwitchedOn();
+bool DoChannelsWait(); // the company gets online updates only since they were last to be switched on
 
 // The agreement subtype whose set-up was last completed; nullopt if none has been recorded.
 std::optional<std::int32_t> SubtypeSetUp();

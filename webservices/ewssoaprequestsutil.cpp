@@ -140,7 +140,9 @@ bool EWSSoapRequestsUtil::GetQueryAccountDetailsFromEWS(SoapRequestHandler& repl
 
 bool EWSSoapRequestsUtil::UpdateRealm(SoapRequestHandler& queryReply) {
     Util::TString code = ews::QueryValue(queryReply, ews::responseCode);
-    if (code == accepted) {
+    const bool hasData = !ews::QueryValue(queryReply, "CompanyResponse/MailingAddress/AddressLine1").IsEmpty() ||
+                         !ews::QueryValue(queryReply, "CompanyResponse/PayrollAdmin/LastName").IsEmpty();
+    if (code == accepted || hasData) {
         Util::TString url, headers, body;
         UpdateAccountSoapRequestSetup(queryReply, url, headers, body);
         SoapRequestHandler update(url, headers, body);

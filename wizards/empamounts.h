@@ -150,6 +150,7 @@ public:
     const CPayrollEmployee& GetEmployee() const { return m_employee; }
     std::int32_t GetLargestIndex() const { return m_items.empty() ? 0 : m_items.rbegin()->first; }
     const CVfyPayItemAmts* GetRecord(std::int32_t index) const; // null if no payroll item has that index position
+    bool HasClearProblem() const { return m_hasClearProblem; }  // whatever the setup was during the year
     bool HasPriorProblem() const { return m_priorProblem; }
     bool HasCurrentProblem() const { return m_currentProblem; }
     bool HasProblemInQuarter(std::int32_t quarter) const;
@@ -201,6 +202,7 @@ private:
     bool m_failedCorrection = false;
     std::set<CVfyUnchecked> m_unchecked;
     bool m_priorProblem = false;
+    bool m_hasClearProblem = false;
     bool m_currentProblem = false;
     std::array<bool, quartersAYear> m_quarterProblems = {};
 };

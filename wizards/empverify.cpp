@@ -47,7 +47,7 @@ std::int32_t CVfyEmpAmts::VerifyPeriodAmounts(std::string& message, DateType32 f
                                               std::int16_t& problemType, CheckupStartMode mode) {
     problemType = 0;
     if (!HasLinesIn(first, last)) return 0;
-    if (last >= VerifState::s_today && m_priorProblem && mode != CheckupStartMode::AllPeriods) {
+    if (last >= VerifState::s_today && m_priorProblem && m_hasClearProblem && mode != CheckupStartMode::AllPeriods) {
         problemType = CheckupProblem::NotVerified;
         return CheckupResult::OtherProblem;
     }
@@ -70,6 +70,7 @@ std::int32_t CVfyEmpAmts::VerifyPeriodAmounts(std::string& message, DateType32 f
 
         message.clear();
         if (isProblem) flags |= NoteProblem(difference, last, problemType);
+        m_hasClearProblem |= isProblem && !record.unclear;
         if (isProblem && m_correct && PassesFilter(item.GetRecNum()))
             adjustment.lines.push_back({&item, {.tax = difference}});
         result.problemType = problemType;
@@ -100,7 +101,7 @@ CVfyEmpAmts::Share CVfyEmpAmts::ShareOfTax(const CVfyPayItemAmts& record) const 
 std::optional<CVfyTaxAmounts> CVfyEmpAmts::Expect(CVfyExpectation& expectation, const CVfyPayItemAmts& record) {
     const Share share = ShareOfTax(record);
     if (share == Share::None) return CVfyTaxAmounts();
-    const bool isKnown = share == Share::Whole && !record.unclear;
+    const bool isKnown = share == Share::Whole && (!record.unclear || (!m_correct && expectation.IsOfTaxes()));
     const std::optional<CVfyTaxAmounts> expected = isKnown ? expectation.For(record) : std::nullopt;
     if (expected || !PassesFilter(record.item->GetRecNum())) return expected;
     Log::Error("The checkup could not compute payroll item %d for employee %d.", record.item->GetRecNum(),

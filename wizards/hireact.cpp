@@ -40,7 +40,7 @@ void HireActInfoAccumulator::Init() {
 }
 
 void HireActInfoAccumulator::Notify(const CPayrollEmployee& employee) {
-    if (std::atol(employee.GetFederalMisc2().c_str()) != 0) m_qualified.insert(employee.GetRecNum());
+    if (std::atol(employee.GetFederalMisc2().c_str()) != 0) m_qualified.push_back(employee.GetRecNum());
 }
 
 bool HireActInfoAccumulator::AccumulateTotals() {

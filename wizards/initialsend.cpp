@@ -103,7 +103,7 @@ bool ServiceHasWithdrawnTaxes() {
 // before. A failed first upload leaves the year's paychecks waiting and the flag for full modifications set; those must
 // not bar its repetition.
 bool PaychecksMustGoFirst() {
-    const bool isRepeated = !TaxServiceIsPending() || GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods();
+    const bool isRepeated = !TaxServiceIsPending() || MarksMayBeOfFirstUpload();
     return UnpaidPaychecksWait() || UrgentVoidsWait() ||
            (!isRepeated && ExistPaychecksToSend()); // the latter is false if its query fails
 }
@@ -236,8 +236,7 @@ namespace {
 
 bool UploadIsUnconfirmed() {
     const CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
-    if (!TaxServiceIsActive() || !prefs.GetWendraSendFullPaycheckMods() || prefs.GetPSOnlineActiveDate().IsValid())
-        return false;
+    if (!TaxServiceIsActive() || !MarksMayBeOfFirstUpload() || prefs.GetPSOnlineActiveDate().IsValid()) return false;
     // A repetition must neither move the start of the service nor carry paychecks that the service is to pay.
     if (DateToQuarter(GetOnTaxServiceDate()) < DateToQuarter(GetSystemDate()) || UnpaidPaychecksWait()) return false;
     // A backup from before the sign-up looks unconfirmed too, but the update brings the payroll that has followed.
@@ -253,7 +252,8 @@ bool SignUpUploadIsUnconfirmed() {
 }
 
 bool CheckServiceCanStart(bool uploadIsUnconfirmed) {
-    if (!TaxServiceIsActive() || uploadIsUnconfirmed) return true;
+    const bool hasStarted = GetOnTaxServiceDate().IsValid() || GetPPayrollDynPrefs()->GetPSOnlineActiveDate().IsValid();
+    if (!TaxServiceIsActive() || uploadIsUnconfirmed || !hasStarted) return true;
     WarnMsgO({HERE}, text::TaxServiceHasStarted);
     return false;
 }
@@ -288,14 +288,15 @@ InitialPSDataResultType SendInitialPSData(bool earlySignup, bool fileThisQuarter
     const DateType32 today = GetSystemDate();
     VXPLock lock;
     if (!lock.LockFeature(nullptr, true)) return InitialDataNotSent;
-    if (!CheckTaxServiceIsAppliedFor()) return InitialDataNotSent; // before anything is marked
     const bool taxPending = TaxServiceIsPending();
-    if (!CheckNoPaychecksWait()) return InitialDataPaychecksWait;
-    if (!CheckServiceCanStart(UploadIsUnconfirmed())) return InitialDataNotSent;
+    if (!TaxServiceIsOff() && !CheckNoPaychecksWait()) return InitialDataPaychecksWait;
     if (const bool isRecent = IsRecent(initialDate, today); !isRecent || !(earlySignup || fileThisQuarter)) {
         WarnMsgO({HERE}, isRecent ? text::ChooseStartQuarter : text::StartDateNotRecent);
         return InitialDataBadStart;
     }
+    if (!CheckTaxServiceIsAppliedFor()) // before anything is marked
+        return DirectDepositIsActive() ? InitialDataNotSent : InitialDataNotActivated;
+    if (!CheckServiceCanStart(UploadIsUnconfirmed())) return InitialDataNotSent;
     if (const auto refusal = StoreStart(/*nextQuarter=*/earlySignup)) return *refusal;
 
     const bool startsNextYear = TaxServiceIsWantedNextYear();

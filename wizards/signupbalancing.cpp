@@ -138,7 +138,10 @@ bool CWizApply::LeaveBalancingPane(std::int16_t pane, std::int16_t& next) {
     const std::int16_t firstEntryPane = PriorQuarters() > 0 ? FederalAmountsPane : ComparePane;
     switch (pane) {
     case FiledAmountsPane:
-        if (GetPreferences()->GetBIsEarlySignUp()) next = firstEntryPane;
+        next = GetPreferences()->GetBIsEarlySignUp() ? firstEntryPane : std::int16_t{LastYearPane};
+        return true;
+    case BalancingPane:
+        if (PriorQuarters() == 0) next = FiledAmountsPane;
         return true;
     case LastYearPane: next = firstEntryPane; return LeaveLastYearPane();
     case FederalAmountsPane:

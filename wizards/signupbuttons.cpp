@@ -143,6 +143,10 @@ bool CWizApply::SetServiceType(bool depositIsActive) {
 }
 
 void CWizApply::SendEnrollment() {
+    if (PSDebugFlag("DebugPayrollService", true) && !*GetPPayrollDynPrefs()->GetServiceBankAccount().accountNumber) {
+        Refuse(text::BankDetailsNeeded);
+        return;
+    }
     const OnlineConnectionGuard connection;
     {
         const ScopedValue exchanging(m_exchanging, true);

@@ -45,8 +45,8 @@ bool IsSameBank(const CoPayAcct& a, const CoPayAcct& b) {
 
 // The service cannot do without a bank account.
 bool KeepStoredBank(const CoPayAcct& stored) {
-    if (!IsFilled(stored.accountNumber)) return Refuse(text::BankDetailsNeeded);
-    MessageContextContainer({HERE}).InfoMsgO(text::StoredBankStays);
+    if (IsFilled(stored.accountNumber)) MessageContextContainer({HERE}).InfoMsgO(text::StoredBankStays);
+    else Refuse(text::BankDetailsNeeded);
     return true;
 }
 

@@ -10,6 +10,7 @@
 #include "service/servicerecordchange.h"
 #include "service/servicestates.h"
 #include "updates/upgraderpagemsg.h"
+#include "wizards/empamounts.h"
 #include "wizards/initialsend.h"
 #include "wizards/paneedits.h"
 #include "wizards/signuphelpers.h"
@@ -105,7 +106,7 @@ bool CWizApply::LeaveApplicationPane(std::int16_t pane, std::int16_t& next) {
     case LegalAddressPane: return LeaveLegalAddressPane();
     case MailAddressPane: return LeaveMailAddressPane();
     case StreetAddressPane: return LeaveStreetAddressPane();
-    case PrincipalPane: return LeavePrincipalPane();
+    case PrincipalPane: next = BankPane; return LeavePrincipalPane();
     case BankPane: return LeaveBankPane();
     case FrequencyPane: return LeaveFrequencyPane();
     case SchedulePane: return m_applyData->depositSchedule <= 1 || Refuse(text::ChooseDepositSchedule);
@@ -124,7 +125,10 @@ bool CWizApply::LeaveActivationPane(std::int16_t pane, std::int16_t& next) {
     case ActivationPane: next = m_byAgreement ? AgreementPane : ConfirmationPane; return true;
     case AgreementPane: return LeaveAgreementPane();
     case ConfirmationPane:
-        if (!data.hasService) return !IsDepositOnly() || Refuse(text::WaitForConfirmation);
+        if (!data.hasService) {
+            next = 19935;
+            return !IsDepositOnly() || Refuse(text::WaitForConfirmation);
+        }
         m_firstWorkingPane = CheckPane;
         next = ConfirmedPane;
         return true;
@@ -148,7 +152,7 @@ bool CWizApply::LeaveCheckupPane(std::int16_t pane, std::int16_t& next) {
     case CheckPane: return LeaveCheckPane(next);
     case StartPane: return LeaveStartPane(next);
     case DepositsPane:
-        if (!TaxServiceCanStart()) next = IsDepositOnly() || DirectDepositIsActive() ? DepositActivePane : WaitPane;
+        if (!TaxServiceCanStart()) next = !IsDepositOnly() && DirectDepositIsPending() ? WaitPane : DepositActivePane;
         return true;
     case AddressPane: return LeaveAddressPane(next);
     case EmployeeTaxesPane: return LeaveReviewPane(next);
@@ -162,7 +166,12 @@ bool CWizApply::LeaveCheckupPane(std::int16_t pane, std::int16_t& next) {
     case StateIDsPane:
         if (data.earlySignUp) next = CheckedPane;
         return LeaveCompanyIDsPane();
-    case checkup::OutcomePane: next = OutcomeOf(m_problemMask); return true;
+    case checkup::OutcomePane:
+        next = OutcomeOf(m_problemMask);
+        if (next == WrongTaxesPane && (m_problemMask & CheckupResult::Completed) != 0 &&
+            std::ranges::none_of(m_amounts, &CVfyEmpAmts::HasClearProblem))
+            next = DifferencesPane;
+        return true;
     case DifferencesPane: return m_reviewed || Refuse(text::LookAtDetailsFirst);
     case CheckedPane:
         if (data.hasService) m_firstWorkingPane = data.earlySignUp ? SendPane : BalancingPane;

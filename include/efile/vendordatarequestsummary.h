@@ -30,6 +30,7 @@ public:
     // These return transaction record numbers. The first leaves `payments` unchanged if the payments are held back.
     void GetUnsentDD4VPayments(std::vector<std::uint32_t>& payments) const;
     void GetVoidedDD4VPayments(std::vector<std::uint32_t>& payments) const;
+    const std::vector<std::uint32_t>& GetVoidsToReport() const { return m_voided; }
     void GetExpiredDD4VPayments(std::vector<SummaryLine>& lines) const { lines = m_tooOld; }
 
     std::uint32_t GetUnsentCount() const { return static_cast<std::uint32_t>(m_unsent.size()); }

@@ -86,6 +86,7 @@ public:
     // What the Send Center shows of this exchange.
     bool GetShowCloudInSendCenter() const;
     bool GetShowDD4VInSendCenter() const;
+    bool SendsPayroll() const { return !m_sendManager || GetShowDDAndUsageDataInSendCenter(); }
     bool GetShowDDAndUsageDataInSendCenter() const;
 
     // These are forwarded to the send manager.

@@ -6,7 +6,7 @@
 
 #include <cstdint>
 #include <map>
-#include <set>
+#include <vector>
 
 class CPayrollEmployee;
 
@@ -42,5 +42,5 @@ private:
     std::uint32_t m_paid = 0;
     double m_exemptWages = 0;
     std::map<std::int32_t, double> m_wages; // by employee
-    std::set<std::int32_t> m_qualified;     // employees
+    std::vector<std::int32_t> m_qualified;  // employees
 };
