@@ -4,6 +4,7 @@
 #include "app/format.h"
 #include "app/host/host.h"
 #include "app/host/paydates.h"
+#include "app/signup.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "host/storehost/companyfile.h"
@@ -89,7 +90,9 @@ void PrintWhyNothingCameBack() {
 }
 
 void PrintNextStep(FSFeature feature, std::int32_t status, const std::string& company) {
-    if (status == ESG_FS_APPLIED_FOR) {
+    if (status == ESG_FS_APPLIED_FOR && MustSignUpFirst()) {
+        std::cout << "The sign-up activates it: ./run sign-up " << company << "\n";
+    } else if (status == ESG_FS_APPLIED_FOR) {
         std::cout << "Run this step again to confirm the bank account.\n";
     } else if (feature == FeatureDD && status == ESG_FS_ACTIVE) {
         std::cout << "./run pay " << company << " sends deposits. " << EnrolCommand(company, "tax-service")

@@ -43,7 +43,11 @@ void Print(const host::NewPayroll& payroll, DateType32 date) {
     }
     std::cout << "Payroll of " << DayText(date) << "\n";
     for (const host::NewPaycheck& paycheck : payroll.paychecks) {
-        std::printf("  %-24s written%s%s\n", paycheck.employee.c_str(), RemarkOn(paycheck),
+        const std::string model =
+            paycheck.olderModel.IsZero()
+                ? ""
+                : " with the pay of " + DayText(paycheck.olderModel) + ", since a newer paycheck is void";
+        std::printf("  %-24s written%s%s%s\n", paycheck.employee.c_str(), model.c_str(), RemarkOn(paycheck),
                     paycheck.marked ? "" : ", but the payroll service may not receive it");
     }
     std::cout << "\n";

@@ -3,6 +3,7 @@
 #include "app/host/edits.h"
 #include "app/host/host.h"
 #include "app/host/paycheckquery.h"
+#include "app/host/paydates.h"
 #include "app/host/vendorpayments.h"
 #include "app/host/waitingpayroll.h"
 #include "app/payvendors.h"
@@ -128,6 +129,8 @@ int EditPaycheck(const Arguments& arguments, const Edit& edit) {
         std::cout
             << "The payroll service is not told of this: if it had the paycheck before the company left, it keeps "
                "it and pays its deposit. Ask the service to stop that.\n";
+    if (edit.run == host::VoidTransaction && !host::IsPaidAgain(left->GetDate()))
+        std::cout << "./run pay pays that period again only if the whole payroll is void.\n";
     return 0;
 }
 
@@ -144,6 +147,7 @@ int ListPaychecks(const Arguments& arguments) {
         std::printf(
             "%6s  %-10s  %-24s %12s  %-14s  %s\n", "number", "date", "employee", "net pay", "paid by", "status");
     for (; row; row = query.Next()) PrintPaycheck(query.GetTransPtrType(0));
+    ListVendorChecks();
     return 0;
 }
 

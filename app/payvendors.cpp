@@ -68,7 +68,8 @@ void Print(const host::VendorDifferences& differences) {
         std::cout
             << "\nThe payroll service has paid these too, which the company file lacks, as after restoring a backup\n";
     for (const host::VendorHoldings::Payment& payment : differences.missing)
-        std::printf("%20s%-24s %10s\n", "", payment.payee.c_str(), MoneyText(payment.cents).c_str());
+        std::printf("%8s%s  %-24s %10s\n", "", DayText(StringToDate(payment.date)).c_str(), payment.payee.c_str(),
+                    MoneyText(payment.cents).c_str());
     if (!differences.cancelled.empty())
         std::cout
             << "\nThese are not paid: they were voided at the payroll service. Void them here: ./run void NUMBER\n";
@@ -83,7 +84,9 @@ bool WarnOfMissingPayments(const Connection& connection) {
     if (!host::NeedsWarning(differences)) return false;
     std::cout << "No payments were written.\n";
     Print(differences);
-    std::cout << "\nCheck that no vendor would be paid twice, then run this step again." << std::endl;
+    std::cout << "\nIf these are the payments that you want to make, do not run this step again: it would pay them a "
+                 "second time."
+              << std::endl;
     host::NoteWarningGiven(differences);
     return true;
 }
@@ -99,9 +102,14 @@ bool WantsVoid(const host::VendorCheck& check) {
 
 } // namespace
 
+void ListVendorChecks() {
+    const std::vector<host::VendorCheck> checks = host::VendorChecks();
+    if (!checks.empty()) std::cout << "\nVendor payments and their fees\n";
+    std::ranges::for_each(checks, PrintCheck);
+}
+
 void ShowVendorChecks(const Connection& connection) {
-    std::cout << "\nVendor payments and their fees\n";
-    std::ranges::for_each(host::VendorChecks(), PrintCheck);
+    ListVendorChecks();
     const auto held = connection.VendorHoldingsToShow();
     if (!held) return;
     std::cout << "The payroll service pays vendors " << MoneyText(held->Paid()) << " in all, for fees of "

@@ -134,6 +134,8 @@ Result Send(Next next) {
         if (host::CanSend() && host::ServiceMayHavePaid()) PrintMayHavePaid(next);
         return {Outcome::Failed};
     }
+    // A company that pays its employees itself goes on while the service is away. What waits goes with the new payroll.
+    if (next == Next::NewPayroll && !AnyServiceIsInUse()) return {Outcome::NothingWaited};
     if (!host::PayrollWaits()) {
         host::MarkNextBatches();
         if (!host::PayrollWaits()) {

@@ -103,6 +103,8 @@ void PrintObstacle(const host::SendReport& report) {
 
 void PrintServiceHadMorePayroll(const char* next) {
     std::cout << "The payroll service had payroll that this company file lacked, as happens with a restored backup. ";
+    if (!TaxServiceIsActive() && !EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudData())
+        std::cout << "The service has none without a direct deposit, so check whether everybody has got theirs. ";
     PrintCheckFirst(next);
 }
 

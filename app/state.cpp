@@ -8,6 +8,7 @@
 #include "app/example/vendors.h"
 #include "app/host/catalogue.h"
 #include "app/host/host.h"
+#include "app/host/paydates.h"
 #include "app/output.h"
 #include "app/send.h"
 #include "app/show.h"
@@ -104,10 +105,15 @@ void KeepTrackingLines() {
     });
 }
 
+DateType32 LastWeek() {
+    constexpr std::int32_t days = 7;
+    return host::BusinessDayFrom(DateSub(GetSystemDate(), days));
+}
+
 void WriteCompany(const std::string& name, const std::string& path) {
     if (name == "garage") example::MakeGarage(path);
     else if (name == "bookshop") example::MakeBookshop(path);
-    else if (name == "florist") example::MakeFlorist(path);
+    else if (name == "florist") example::MakeFlorist(path, {5, 4, LastWeek()}); // no service pays its old deposits
     else if (name == "cafe") example::MakeCafe(path);
     else example::MakeBakery(path);
     const FailureWatch writes; // not every write of the library reports its failure

@@ -57,7 +57,7 @@ void PrintSetup() {
     const ReadWatch reads;
     CCPayItem item;
     item.FindSpecialPayItem(WorkersComp);
-    std::cout << "\nWorkers compensation\n";
+    std::cout << "\nWorkers compensation is " << (Manager().IsEnabled() ? "on" : "off") << "\n";
     PrintRow("payroll item", item.GetName().str() + (item.GetToSend() ? "  goes with the next send" : ""));
     PrintRow("premium is paid to", item.GetTaxAuthority().GetName().str());
     PrintRow("account number", item.GetStateID().str());

@@ -137,9 +137,11 @@ bool MayReachAgency(const TransRecord& payment) {
 }
 
 bool UserRefusesVoid(TEditTag* edit) {
-    if (!DoRestrictionsApply(RestrictIfEitherActive, /*orDirectDeposit=*/false)) return false;
+    const bool serviceIsActive = DoRestrictionsApply(RestrictIfEitherActive, /*orDirectDeposit=*/false);
+    if (!serviceIsActive && (!CanRestrict() || CanTransactionBeChangedWithoutRestrictions(edit))) return false;
     DateType32 date;
-    const TextId warning = VoidWarning(edit, &date);
+    TextId warning = VoidWarning(edit, &date);
+    if (!serviceIsActive && warning == text::VoidInTimeForDeposit) warning = text::VoidTooLateForDeposit;
     return warning && !IsConfirmed(form::ConfirmVoid::Id, warning, date);
 }
 

@@ -241,7 +241,11 @@ bool CPayrollServiceHelper::Mark(DateType32 date, bool directDeposit) {
     if (transaction.GetPayrollServiceID() == 0) {
         if (!GiveID(date, directDeposit)) return false;
     } else {
-        if (isPaycheck && transaction.GetPayrollEverSent() == NeverSent && MovesAcrossServiceStart(transaction, date))
+        const TransTag* const stored = StoredRecord(&transaction);
+        const bool becomesDeposit =
+            directDeposit && date >= GetSystemDate() && stored && !HasDirectDepositTarget(*stored);
+        if (isPaycheck && transaction.GetPayrollEverSent() == NeverSent &&
+            (becomesDeposit || MovesAcrossServiceStart(transaction, date)))
             transaction.SetOnService(PSIsInOnServiceQtr(date) || directDeposit);
         TransTag* current = transaction.GetTEditHandle()->GetTrans();
         // The log cannot tell kinds of transactions apart: a voided payment would be advised as more tax.
@@ -480,13 +484,27 @@ std::int32_t CBeginBalPayrollServiceHelper::IsAfterActiveDate() try {
 CLiabilityCheckPayrollServiceHelper::CLiabilityCheckPayrollServiceHelper(CLiabilityCheck* payment)
     : CPayrollServiceHelper(payment) {}
 
+namespace {
+
+bool FilingServicePays(CPayrollTransaction& payment) {
+    const Util::TString status = payment.GetEPayStatus();
+    return status == EFPStatusText(LiabilityPayment::EFPSubmitted) ||
+           status == EFPStatusText(LiabilityPayment::EFPAcknowledged);
+}
+
+} // namespace
+
+// The agency gets the amount that was submitted. A void asks the user.
+std::int32_t CLiabilityCheckPayrollServiceHelper::PreLockValidate() {
+    const TransTag* const stored = StoredRecord(m_pTransaction);
+    const bool changes =
+        stored && !m_pTransaction->IsVoid() && stored->GetTarget(0)->GetAmount() != m_pTransaction->GetAmount();
+    return changes && FilingServicePays(*m_pTransaction) ? RESULT_WAS_SENT : 0;
+}
+
 std::int32_t CLiabilityCheckPayrollServiceHelper::_PreLockValidateForDelete() {
-    // The filing service pays it. Without the check its liability would be due again.
-    const Util::TString status = m_pTransaction->GetEPayStatus();
-    if (status == EFPStatusText(LiabilityPayment::EFPSubmitted) ||
-        status == EFPStatusText(LiabilityPayment::EFPAcknowledged)) {
-        return RESULT_WAS_SENT;
-    }
+    // Without the check its liability would be due again.
+    if (FilingServicePays(*m_pTransaction)) return RESULT_WAS_SENT;
     return MustStay(m_pTransaction) ? RESULT_TRANSACTION_ON_SERVICE
                                     : CPayrollServiceHelper::_PreLockValidateForDelete();
 }

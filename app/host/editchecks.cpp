@@ -20,6 +20,13 @@ EditResult Check(IsRestricted isRestricted) {
     return restricted ? EditResult{EditOutcome::Refused, 0, ""} : EditResult();
 }
 
+// The library has explained the other codes.
+std::string WhyRefused(std::int32_t code) {
+    if (code == DATE_LATE) return "It is too late for this date. Choose a later one.";
+    if (code != DATE_FIRST_OF_QUARTER) return "";
+    return "You answered that paychecks of the last quarter are missing. Enter them first.";
+}
+
 // With `overridden`, the user is not asked, and those objections don't count.
 EditResult CheckNewDate(DateType32 date, const DateOverrides* overridden) {
     if (EditResult inSync = Check([] { return PSRestrictTokenOutOfSynch(/*countDirectDeposit=*/true); }); !inSync)
@@ -30,7 +37,7 @@ EditResult CheckNewDate(DateType32 date, const DateOverrides* overridden) {
         NullDate, date, nullptr, /*show=*/!overridden, /*isNew=*/true, limitIsToday, /*orDirectDeposit=*/true);
     if (code >= 0 || isOverridden(code)) return CheckTaxTable(date, /*show=*/!overridden);
     if (code == E_FAIL) return Unreadable();
-    return {EditOutcome::Refused, code, code == DATE_LATE ? "It is too late for this date. Choose a later one." : ""};
+    return {EditOutcome::Refused, code, WhyRefused(code)};
 }
 
 bool HasRestrictedValues(CPayrollEmployee& employee) {

@@ -300,7 +300,7 @@ VendorHoldings LocalService::VendorPayments(const std::string& userId) const {
             held.fees.push_back({tokens.at(1), Number(tokens.at(2))});
         } else {
             const auto state = static_cast<VendorHoldings::State>(Number(tokens.at(4)));
-            held.payments.push_back({tokens.at(1), tokens.at(2), Number(tokens.at(3)), state});
+            held.payments.push_back({tokens.at(1), tokens.at(2), Number(tokens.at(3)), state, tokens.at(5)});
         }
     }
     return held;

@@ -84,6 +84,7 @@ struct VendorHoldings {
         std::string payee; // "" if only its void has arrived
         std::int64_t cents = 0;
         State state = State::Paid;
+        std::string date; // on which the money leaves
     };
     struct Fee {
         std::string reference;

@@ -17,17 +17,30 @@
 namespace host {
 namespace {
 
+struct LastPaycheck {
+    std::uint32_t record;
+    bool followsVoid; // a newer one is void
+};
+
 // Returns each employee's last paycheck that is not void. It is chosen by pay period, since a late payroll may have
 // been recreated with a new date.
-std::vector<std::uint32_t> LastPaychecks() {
-    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction, Col::Employee, Col::PayPeriodEnd});
-    query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
+std::vector<LastPaycheck> LastPaychecks() {
+    DQEWrapper query =
+        rows::Select(RowKind::Paychecks, {Col::Transaction, Col::Employee, Col::IsVoid, Col::PayPeriodEnd});
     query.SetSorting(Col::PayPeriodEnd, DQE::Descending);
+    query.SetSorting(Col::IsVoid, DQE::Ascending);
     query.SetSorting(Col::Transaction, DQE::Ascending);
-    std::set<std::int32_t> employees;
-    std::vector<std::uint32_t> found;
+    std::set<std::int32_t> employees, voided;
+    std::vector<LastPaycheck> found;
     for (bool row = rows::Run(query); row; row = query.Next()) {
-        if (employees.insert(query.GetInt(1)).second) found.push_back(query.GetTransPtrType(0));
+        const std::int32_t employee = query.GetInt(1);
+        if (employees.contains(employee)) continue;
+        if (query.GetInt(2) != 0) {
+            voided.insert(employee);
+        } else {
+            employees.insert(employee);
+            found.push_back({query.GetTransPtrType(0), voided.contains(employee)});
+        }
     }
     return found;
 }
@@ -89,12 +102,13 @@ bool AddDeposit(CPaycheck& paycheck) {
     return true;
 }
 
-bool PayAgain(NewPayroll& payroll, std::uint32_t last, const CheckedPayDate& day, DateType32 paidUntil) {
-    const std::unique_ptr<CPaycheck> paycheck = CopyPaycheck(last);
+bool PayAgain(NewPayroll& payroll, const LastPaycheck& last, const CheckedPayDate& day, DateType32 paidUntil) {
+    const std::unique_ptr<CPaycheck> paycheck = CopyPaycheck(last.record);
     if (!paycheck) return Fail(payroll, "The last paycheck of an employee could not be read.");
     const CPayrollEmployee employee(paycheck->GetPayee());
     if (!employee.IsValid()) return Fail(payroll, "An employee could not be read.");
     if (employee.GetIsHidden() || VXPEmpHasBeenReleased(employee)) return true;
+    const DateType32 olderModel = last.followsVoid ? paycheck->GetDate() : DateType32();
     MoveToPeriodAfter(*paycheck, paidUntil);
     const std::string name = employee.GetName().str();
     const bool hadDeposit = paycheck->GetNumPayLines(CPaycheck::depositLines) > 0;
@@ -112,7 +126,7 @@ bool PayAgain(NewPayroll& payroll, std::uint32_t last, const CheckedPayDate& day
     CheckReason reason = CheckReason::None;
     if (byDeposit && !canDeposit) reason = CheckReason::DepositEnded;
     else if (byDeposit && employee.GetNumDirDep() == 0) reason = CheckReason::NoBankAccount;
-    payroll.paychecks.push_back({name, reason, saved.marked});
+    payroll.paychecks.push_back({name, reason, saved.marked, olderModel});
     return true;
 }
 
@@ -122,7 +136,7 @@ bool Write(NewPayroll& payroll, const CheckedPayDate& day) {
     if (!ReplaceUnpaidDeposits(payroll)) return false;
     if (NextPayDate() != day.Date()) return Fail(payroll, "Another user has changed the payroll meanwhile.");
     const DateType32 paidUntil = NewestPayPeriodEnd();
-    for (const std::uint32_t last : LastPaychecks()) {
+    for (const LastPaycheck& last : LastPaychecks()) {
         if (!PayAgain(payroll, last, day, paidUntil)) return false;
     }
     return whole.Commit() || FailToWrite(payroll);

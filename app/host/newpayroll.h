@@ -16,7 +16,8 @@ struct NewPaycheck {
 
     std::string employee;
     CheckReason checkReason = CheckReason::None;
-    bool marked = true; // false if it may not be sent to the service
+    bool marked = true;    // false if it may not be sent to the service
+    DateType32 olderModel; // the date of the paycheck with the same pay, if a newer one is void
 };
 
 struct NewPayroll {

@@ -193,7 +193,7 @@ std::string ListVendorHoldings(const std::string& folder, const std::string& use
     std::string lines;
     for (const VendorStore::Payment& payment : store.Payments()) {
         lines += fields::Join({"payment", payment.guid, payment.payee, to_string(payment.cents),
-                               to_string(static_cast<std::int32_t>(payment.state))});
+                               to_string(static_cast<std::int32_t>(payment.state)), payment.date});
         lines += '\n';
     }
     for (const VendorStore::Fee& fee : store.Fees())

@@ -112,6 +112,7 @@ public:
 class PAYROLL_API CLiabilityCheckPayrollServiceHelper : public CPayrollServiceHelper {
 public:
     explicit CLiabilityCheckPayrollServiceHelper(CLiabilityCheck* payment);
+    std::int32_t PreLockValidate() override;
 
 protected:
     std::int32_t _PreLockValidateForDelete() override;

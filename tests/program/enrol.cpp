@@ -123,7 +123,7 @@ TEST_F(Enrol, ABackupFromBeforeTheTaxServicePaysNoPeriodAgain) {
     std::filesystem::rename(state + "/backup", state + "/florist.company");
     EXPECT_THAT(Step({"pay", "florist"}, "", 1), HasSubstr("had payroll that this company file lacked"));
     EXPECT_THAT(Step({"pay", "florist"}, ""),
-                AllOf(HasSubstr("has paid the period that ends on 12/23/2026"), HasSubstr("All is sent.")));
+                AllOf(HasSubstr("has paid the period that ends on 12/09/2026"), HasSubstr("All is sent.")));
 }
 
 TEST_F(Enrol, ADepositThatIsSentAgainWithItsTaxesOwesOnlyThose) {
@@ -272,7 +272,7 @@ TEST_F(Enrol, TheFloristAppliesIsActivatedAndPaysByDirectDeposit) {
         for (const host::ServiceHoldings::Line& line : paycheck.lines) EXPECT_EQ(line.kind, "DIRDEPLINE");
     }
     EXPECT_THAT(Step({"page", "deposits", "florist"}, "page\nDone\n"),
-                HasSubstr("Payroll of 03/25/2025: 2 paychecks, with 3 direct deposits of 3508.90"));
+                HasSubstr("Payroll of 03/11/2025: 2 paychecks, with 3 direct deposits of 3508.90"));
 
     const std::string header = Text("authorization");
     const std::string token = header.substr(header.rfind(' ') + 1, 20);
@@ -397,6 +397,9 @@ TEST_F(Enrol, ACompanyThatHasLeftTheServiceGetsANewKeyAndPaysAgain) {
     Step({"enrol", "direct-deposit"});
     EXPECT_THAT(Step({"status"}, ""), ContainsRegex("level +4, subtype 1"));
     EXPECT_TRUE(NewAccounts().empty());
+    EXPECT_THAT(Step({"send"}, ""), Not(HasSubstr("left out")));
+    EXPECT_THAT(
+        Step({"delete", Sql("SELECT max(rec) FROM trans WHERE view = 20").at(0)}, "", 1), HasSubstr("Once sent"));
     EXPECT_THAT(Step({"pay"}, ""), HasSubstr("All is sent"));
 }
 

@@ -71,7 +71,9 @@ TEST_F(Paychecks, OnlyTheTickedBoxAndOkVoidASentDeposit) {
 
     today = "2025-03-10";
     Expect({"void", Deposit("sent")}, confirmVoid, 0, "The cut-off was 03/07/2025.");
-    EXPECT_THAT(Expect({"pay"}, "", 0, "All is sent."), HasSubstr("came too late to stop the direct deposit"));
+    EXPECT_THAT(Expect({"pay"}, "", 0, "All is sent."),
+                testing::AllOf(HasSubstr("came too late to stop the direct deposit"),
+                               HasSubstr("written with the pay of 02/25/2025, since a newer paycheck is void")));
     EXPECT_EQ(Held("2025-03-11", true), 2);
     EXPECT_EQ(Held("2025-03-25"), 6); // a void takes nobody off the payroll
 }
@@ -132,7 +134,7 @@ TEST_F(Paychecks, ALatePayrollIsRecreatedOtherwise) {
 TEST_F(Paychecks, OthersCanWriteWhileARenewalAsksAboutTheNewQuarter) {
     const std::string deposit = Deposit("waits to be sent"), tooOld = exchanged + "form 32512\npress 51\nbox 10250/4\n";
     today = "2025-03-28";
-    Expect({"send"}, tooOld + "no\n", 1, "No paycheck was changed.");
+    Expect({"send"}, tooOld + "no\n", 1, "paychecks of the last quarter are missing. Enter them first.\nNo paycheck");
 
     Start({"send"});
     ASSERT_TRUE(Shows("form 32512> "));

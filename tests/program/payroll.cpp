@@ -186,8 +186,10 @@ TEST_F(Payroll, TheGaragePaysWithoutTheServiceAndCanAlwaysSendAgain) {
     EXPECT_THAT(Run({"pay", "garage"}, service.Address()).text, HasSubstr("\nThe payroll still waits to be sent.\n"));
     const Outcome sent = Run({"send", "garage"}, service.Address());
     EXPECT_THAT(sent.text, AllOf(HasSubstr("All is sent."), Not(HasSubstr("had this payroll already"))));
-    EXPECT_THAT(Run({"pay", "garage"}, nowhere).text,
-                AllOf(HasSubstr("Payroll of 04/22/2025\n"), HasSubstr("./run send garage sends it")));
+    for (const char* const written : {"Payroll of 04/22/2025\n", "Payroll of 05/06/2025\n"}) {
+        EXPECT_THAT(
+            Run({"pay", "garage"}, nowhere).text, AllOf(HasSubstr(written), HasSubstr("./run send garage sends it")));
+    }
 }
 
 TEST_F(Payroll, ChecksReplaceTheDepositsThatWereNotPaid) {
@@ -379,7 +381,8 @@ TEST_F(Payroll, TheVoidOfACheckThatIsInTheCloudIsAcceptedAfterAReturnToTheTaxSer
     EXPECT_EQ(Pipe({"enrol", "direct-deposit"}, "page\n1\n").code, 0);
     Expect({"account"}, 0);
     Expect({"send"}, 0);
-    const Arguments check = Sql("SELECT max(rec) FROM trans WHERE view = 20 AND onlineState = 2");
+    const Arguments check = Sql("SELECT max(rec) FROM trans WHERE view = 20 AND onlineState = 2 AND "
+                                "rec NOT IN (SELECT trans FROM line WHERE ddAccountNumber <> '')");
     const Outcome voided = Pipe({"void", check.at(0)}, "form 32510\ntick 29747\npress OK\n");
     EXPECT_EQ(voided.code, 0) << voided.text;
     {
@@ -453,13 +456,13 @@ TEST_F(Payroll, ABackupRestoredWithDirectDepositAlonePaysNoPeriodAgain) {
     Expect(pay, 0);
     Copy("florist.company", "backup");
     Expect(pay, 0);
-    const std::string kept = "3/25: 3/7-3/20 x2";
-    EXPECT_THAT(Payrolls("florist"), ElementsAre(kept, "4/8: 3/21-4/3 x2"));
+    const std::string kept = "3/11: 2/21-3/6 x2";
+    EXPECT_THAT(Payrolls("florist"), ElementsAre(kept, "3/25: 3/7-3/20 x2"));
 
     restore("backup");
     Expect(pay, 1, "had payroll that this company file lacked");
-    Expect(pay, 0, "has paid the period that ends on 04/03/2025");
-    EXPECT_THAT(Payrolls("florist"), ElementsAre(kept, "4/22: 4/4-4/17 x2"));
+    Expect(pay, 0, "has paid the period that ends on 03/20/2025");
+    EXPECT_THAT(Payrolls("florist"), ElementsAre(kept, "4/8: 3/21-4/3 x2"));
 
     restore("backup");
     Sql("CREATE TRIGGER disk BEFORE INSERT ON preference WHEN NEW.name LIKE 'UNRECORDED%' "
@@ -468,8 +471,8 @@ TEST_F(Payroll, ABackupRestoredWithDirectDepositAlonePaysNoPeriodAgain) {
     Expect(pay, 1, "No new payroll was written."); // the service has given the file its new token
     Sql("DROP TRIGGER disk", "florist");
     Expect(pay, 1, "had payroll that this company file lacked");
-    Expect(pay, 0, "has paid the period that ends on 04/17/2025");
-    EXPECT_THAT(Payrolls("florist"), ElementsAre(kept, "5/6: 4/18-5/1 x2"));
+    Expect(pay, 0, "has paid the period that ends on 04/03/2025");
+    EXPECT_THAT(Payrolls("florist"), ElementsAre(kept, "4/22: 4/4-4/17 x2"));
 
     Copy("florist.company", "backup");
     const Arguments newest = Sql("SELECT max(rec) FROM trans WHERE view = 20 AND payrollServiceID > 0", "florist");

@@ -125,6 +125,8 @@ TEST_F(UnfinishedSignUp, BarsPayAndSend) {
         EXPECT_TRUE(refused.Has("./run sign-up cafe")) << refused.text;
     }
     EXPECT_EQ(Sql("SELECT count(*) FROM trans", "cafe"), before);
+    const Outcome stillApplied = Pipe({"enrol", "direct-deposit", "cafe"}, "page\n1\n");
+    EXPECT_TRUE(stillApplied.Has("./run sign-up cafe")) << stillApplied.text;
 }
 
 TEST_F(UnfinishedSignUp, StartsAnewAfterAWithdrawal) {

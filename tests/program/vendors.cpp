@@ -41,6 +41,7 @@ TEST_F(Vendors, ArePaidWithOrWithoutPayrollAndAVoidLowersTheFee) {
     }
 
     const std::string number = Sql("SELECT rec FROM trans WHERE vendorDirectDeposit ORDER BY rec").at(0);
+    EXPECT_THAT(Run({"paychecks"}).text, HasSubstr(" " + number + "  03/11/2025  Flour & Grain Supply"));
     EXPECT_THAT(Step({"delete", number}, 1), HasSubstr("cannot be deleted"));
     Step({"void", number});
     const std::string last = Step({"send"});
@@ -155,7 +156,7 @@ TEST_F(Vendors, ARestoredBackupIsToldWhatItLacksBeforeAnythingIsPaid) {
     std::filesystem::copy_file(backup, file, std::filesystem::copy_options::overwrite_existing);
 
     EXPECT_THAT(Step({"pay-vendors"}, 1),
-                testing::ContainsRegex("No payments were written.*file lacks.*310.00.*not paid.* " + number + " "));
+                testing::ContainsRegex("No payments were written.*03/11/2025.* 310.00.*not paid.* " + number + " "));
     Step({"void", number});
     const std::string next = Step({"pay-vendors"});
     EXPECT_THAT(next, HasSubstr("2,615.00 in all"));
