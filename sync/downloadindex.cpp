@@ -122,7 +122,7 @@ std::vector<std::uint32_t> WaitingLines(bool paychecks) {
 std::vector<std::uint32_t> WithheldPaycheckLines() {
     DQEWrapper query;
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_NOT_TO_SEND);
-    query.SetStatement(Col::EverSent, SelectOp::Equal, NeverSent);
+    query.SetStatement(Col::EverSent, SelectOp::NotEqual, EverSent);
     query.SetStatement(Col::ServiceId, SelectOp::AtLeast, GetPPayrollDynPrefs()->GetServerNextPayCheckID());
     return NumberedLines(query, /*paychecks=*/true);
 }

@@ -148,14 +148,12 @@ bool HasDeposits(const TargType& own) {
            HasDirectDepositTarget(paycheck);
 }
 
-// Whether only another copy of this file has sent the paycheck, and in another state, as happens with a restored
-// backup. A mere change would leave the pay and date as they are here.
+// Whether only another copy of this file has sent the paycheck that waits here, and in another state, as happens with a
+// restored backup. A mere change would leave the pay and date as they are here.
 bool IsOlderThanSent(const TargType& own, const OEPayCheckMod& change) {
-    if (PSGetTxKind(own.GetView()) != PSTXN_PAYCHECK || !HasSameListID(own, change) || TakesNoNewPaychecks())
-        return false;
-    if (own.GetPayrollServiceID() != OfxTransactionID(change.GetPayCheckID())) return true;
-    if (own.GetPayrollEverSent() != NeverSent || own.GetOnlineState() != ONLINE_TO_SEND || SourceTargIsVoid(own) ||
-        change.GetVoid() || PayOf(change).empty()) {
+    const bool waitsAsNew = own.GetPayrollEverSent() == NeverSent && own.GetOnlineState() == ONLINE_TO_SEND;
+    if (!waitsAsNew || !HasSameListID(own, change) || SourceTargIsVoid(own) || change.GetVoid() ||
+        PayOf(change).empty()) {
         return false;
     }
     // The company has paid it by itself, as when it had left the service for a time.
@@ -167,12 +165,37 @@ bool IsOlderThanSent(const TargType& own, const OEPayCheckMod& change) {
 bool HasBecomeCheck(const TargType& own, const OEPayCheckMod& change) {
     return own.GetPayrollEverSent() != NeverSent && !SourceTargIsVoid(own) && change.GetNumDirectDepositLine() == 0 &&
            std::abs(OfxPayrollAmountToVXBalType(change.GetAmount()).value) > std::abs(own.GetAmount().value) &&
-           HasDeposits(own) && !TakesNoNewPaychecks();
+           HasDeposits(own);
 }
 
 // Applying such a change would mark the paycheck as sent, and its edit or void would never reach the service.
 bool WaitingEditWins(const TargType& own, const OEPayCheckMod& change) {
     return own.GetOnlineState() == ONLINE_TO_SEND && (!change.GetVoid() || SourceTargIsVoid(own));
+}
+
+enum class PaycheckStep : std::uint8_t {
+    Apply,    // changes the paycheck that has this service ID, or adds it
+    Skip,     // an edit or void of it waits to be sent
+    TakeID,   // it is here under another ID, or none
+    KeepVoid, // the same, and only here it is void
+    Replace,  // only another copy of this file has sent it, in another state
+};
+
+// What follows when the service reports a paycheck that is here under the same ID.
+PaycheckStep StepForKnownID(const TargType& own, const OEPayCheckMod& change) {
+    const bool replaces = !CPayrollUpdateResponseSummary::HasDepositsOnly(change) &&
+                          (IsOlderThanSent(own, change) || HasBecomeCheck(own, change)) && !TakesNoNewPaychecks();
+    if (replaces) return PaycheckStep::Replace;
+    return WaitingEditWins(own, change) ? PaycheckStep::Skip : PaycheckStep::Apply;
+}
+
+// The same for one that only its list ID tells. No search for a service ID finds a draft.
+PaycheckStep StepForKnownListID(const TargType& own, const OEPayCheckMod& change) {
+    if (!own.Head().isDraft) {
+        if (SourceTargIsVoid(own) && !change.GetVoid()) return PaycheckStep::KeepVoid;
+        if (PaysTheSame(own, change)) return PaycheckStep::TakeID;
+    }
+    return TakesNoNewPaychecks() ? PaycheckStep::Apply : PaycheckStep::Replace;
 }
 
 // Gives a paycheck that has another ID here, or none, the one that it has at the service. The void of one that is not
@@ -596,31 +619,34 @@ bool CDownloadManager::UpdatePaychecks() {
 bool CDownloadManager::UpdatePaycheck(const OEPayCheckMod& change, bool& recreated) {
     const std::uint32_t id = OfxTransactionID(change.GetPayCheckID());
     const std::uint32_t line = id == 0 ? 0 : PayCheckTargFromID(id);
-    const bool depositsOnly = CPayrollUpdateResponseSummary::HasDepositsOnly(change);
-    if (line == 0 && depositsOnly) {
-        Log::Trace("PS_INFO: Skipping the paycheck with id = %u, of which the service has only the deposits.\n", id);
+    if (line == 0 && (CPayrollUpdateResponseSummary::HasDepositsOnly(change) || m_deletedHere.paychecks.contains(id))) {
+        Log::Trace("PS_INFO: Skipping the paycheck with id = %u, which was deleted here or has only deposits.\n", id);
         return true;
     }
-    TargType stored;
-    const bool known = line != 0 ? stored.Read(line) : ReadByListID(change, stored);
-    // A draft is replaced by the paycheck that it has become: no search for an ID finds it.
-    const bool hasOtherID =
-        id != 0 && line == 0 && known && PSGetTxKind(stored.GetView()) == PSTXN_PAYCHECK && !stored.Head().isDraft;
-    if (hasOtherID && SourceTargIsVoid(stored) && !change.GetVoid())
-        return TakeServiceID(stored, change, /*sendsVoid=*/true);
-    if (hasOtherID && PaysTheSame(stored, change)) {
-        m_pManager->m_unanswered.Forget(stored.GetRecNum());
-        return TakeServiceID(stored, change, /*sendsVoid=*/false) &&
-               OfxPayCheckModToVXTrans(&change, m_pTransLocks.get(), m_pInternalLocks.get(), recreated);
+    TargType own;
+    PaycheckStep step = PaycheckStep::Apply;
+    if (line != 0) {
+        if (!own.Read(line)) return false;
+        step = StepForKnownID(own, change);
+    } else if (id != 0 && ReadByListID(change, own) && PSGetTxKind(own.GetView()) == PSTXN_PAYCHECK) {
+        step = StepForKnownListID(own, change);
     }
-    const bool deleted = line == 0 && m_deletedHere.paychecks.contains(id);
-    if (!deleted && !depositsOnly && known && (IsOlderThanSent(stored, change) || HasBecomeCheck(stored, change))) {
+
+    switch (step) {
+    case PaycheckStep::Apply: break;
+    case PaycheckStep::Skip:
+        Log::Trace("PS_INFO: Skipping the paycheck with id = %u, whose change waits to be sent.\n", id);
+        return true;
+    case PaycheckStep::KeepVoid: return TakeServiceID(own, change, /*sendsVoid=*/true);
+    case PaycheckStep::TakeID:
+        if (!TakeServiceID(own, change, /*sendsVoid=*/false)) return false;
+        m_pManager->m_unanswered.Forget(own.GetRecNum());
+        break;
+    case PaycheckStep::Replace:
         Log::Trace("PS_INFO: Replacing the paycheck with id = %u by the one that was sent.\n", id);
-        if (!RemoveTrans(NON_EXCLUSIVE, stored.GetMasterRecNum())) return false;
-        m_pManager->m_unanswered.Forget(stored.GetRecNum());
-    } else if (deleted || (line != 0 && known && WaitingEditWins(stored, change))) {
-        Log::Trace("PS_INFO: Skipping the paycheck with id = %u, whose change or deletion waits to be sent.\n", id);
-        return true;
+        if (!RemoveTrans(NON_EXCLUSIVE, own.GetMasterRecNum())) return false;
+        m_pManager->m_unanswered.Forget(own.GetRecNum());
+        break;
     }
     return OfxPayCheckModToVXTrans(&change, m_pTransLocks.get(), m_pInternalLocks.get(), recreated);
 }

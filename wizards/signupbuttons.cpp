@@ -135,11 +135,13 @@ std::uint8_t CWizApply::StartPDF() const { return StartSignUpPDF(IsDepositOnly()
 // --- the exchanges
 
 bool CWizApply::SetServiceType(bool depositIsActive) {
-    if (!IsDepositOnly() && !TaxServiceIsActive())
-        return ChangeFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR) &&
-               ChangeFeatureStatus(FeatureDD, ESG_FS_APPLIED_FOR);
-    return ChangeFeatureStatus(
-        FeatureDD, depositIsActive || DirectDepositIsActive() ? ESG_FS_ACTIVE : ESG_FS_APPLIED_FOR);
+    const bool isForBoth = !IsDepositOnly() && !TaxServiceIsActive(), hasDeposit = DirectDepositIsActive();
+    if (!isForBoth && (depositIsActive || hasDeposit)) return ChangeFeatureStatus(FeatureDD, ESG_FS_ACTIVE);
+    // ChangeFeatureStatus would give a returning company its service IDs back before the service has accepted it.
+    return ChangeServiceRecord([&](ClassicPayrollService& record) {
+        if (isForBoth && SetFeature(record, "TFP", ESG_FS_APPLIED_FOR) != 0) return E_FAIL;
+        return hasDeposit ? 0 : SetFeature(record, "DD", ESG_FS_APPLIED_FOR);
+    });
 }
 
 void CWizApply::SendEnrollment() {

@@ -201,6 +201,27 @@ TEST_P(CancelledWithTaxes, APaycheckThatHasReplacedAVoidOneStaysValid) {
     }
 }
 
+// The lost paycheck does not wait after the return, but still has the ID that another copy has used meanwhile.
+TEST_P(CancelledWithTaxes, APaycheckOfAnotherCopyDoesNotOverwriteALostOne) {
+    ASSERT_TRUE(Send().sent);
+    MakeSecondCopy();
+    const std::int64_t first = Deposit();
+    const Texts others = Rows("SELECT payrollServiceID FROM trans JOIN line ON line.trans = trans.rec WHERE view = 20 "
+                              "AND ddAccountNumber <> '' AND payrollServiceID > " +
+                              std::to_string(first));
+    PayAgain(first, {3, 25, 2025});
+    SendInVain("gateway-down");
+    Open("second");
+    PayAgain(std::stoll(*others.begin()), {3, 25, 2025});
+    ASSERT_TRUE(Send().sent);
+    Open("first");
+    const std::int64_t paychecks = Number("SELECT count(*) FROM trans WHERE view = 20");
+    Cancel();
+    Return();
+    EXPECT_EQ(Number("SELECT count(*) FROM trans WHERE view = 20"), paychecks + 1);
+    EXPECT_TRUE(std::ranges::includes(PaychecksInFile(), PaychecksAtService()));
+}
+
 INSTANTIATE_TEST_SUITE_P(All, CancelledWithTaxes,
                          testing::Values(Cancellation{Plan::TaxService, KeepEverSent},
                                          Cancellation{Plan::TaxService, ClearEverSent}));

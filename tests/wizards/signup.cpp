@@ -933,6 +933,10 @@ TEST_P(SignUpAgain, LeavesTheYearOnceOnBothSides) {
     ASSERT_TRUE(NoServiceIsInUse());
     SetServiceKey(
         example::cafeSubscription.key, example::cafeSubscription.subtype); // nobody can sign up without a plan
+    service.Misbehave("cut", 1);
+    Run(); // the application fails
+    EXPECT_EQ(desk.panes.back(), ApplyPane) << Story();
+    EXPECT_EQ(Number("SELECT count(*) FROM trans WHERE payrollServiceID"), 0);
     at[NotSentPane] = &WizardDriver::Cancel;
     ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
     EXPECT_EQ(UserId(), account);
