@@ -1,13 +1,13 @@
 #include "service/accountreturn.h"
 
 #include "foundation/recordchange.h"
-#include "foundation/supportreset.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/rawrecord.h"
 #include "host/journalengine/targtype.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/recordstore/lists.h"
+#include "host/storedsettings/dbpreferences.h"
 #include "host/wagecalc/employee.h"
 #include "service/derozurirav.h"
 #include "service/psids.h"
@@ -23,7 +23,7 @@ namespace {
 // --- storage format: a header, then the records
 
 constexpr std::int32_t formerIdsTable = 327;
-DBRecord Place() { return {companyDataFile, formerIdsTable, 1}; }
+DBRecord Kept() { return {companyDataFile, formerIdsTable, 1}; }
 
 struct Account {
     char userId[32] = {};
@@ -55,15 +55,15 @@ bool Store(const FormerIDs& ids) {
     std::string bytes(sizeof(Account) + ids.records.size() * sizeof(FormerID), '\0');
     std::memcpy(bytes.data(), &ids.account, sizeof(Account));
     std::memcpy(bytes.data() + sizeof(Account), ids.records.data(), bytes.size() - sizeof(Account));
-    return Place().Write(bytes.data(), static_cast<std::uint32_t>(bytes.size()));
+    return Kept().Write(bytes.data(), static_cast<std::uint32_t>(bytes.size()));
 }
 
 // Returns no value if there is none, or if the read failed.
 std::optional<FormerIDs> Load() {
-    std::string bytes(Place().GetSize(), '\0');
+    std::string bytes(Kept().GetSize(), '\0');
     FormerIDs ids;
     if (bytes.size() < sizeof(Account) ||
-        Place().Read(bytes.data(), static_cast<std::uint32_t>(bytes.size())) != dbFound)
+        Kept().Read(bytes.data(), static_cast<std::uint32_t>(bytes.size())) != dbFound)
         return std::nullopt;
     std::memcpy(&ids.account, bytes.data(), sizeof(Account));
     ids.records.resize((bytes.size() - sizeof(Account)) / sizeof(FormerID));
@@ -194,14 +194,14 @@ bool ReturnToAccount(const ClassicPayrollService& service) {
             return WithRecord(former, [&](auto& record) { return PutBack(former, record); });
         };
         CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
-        // After an emergency cancellation, the next IDs show again what was sent.
+        // An emergency cancellation has set that preference. From now on the next IDs show again what was sent.
         if (!std::ranges::all_of(ids->records, putBack) ||
             !counters.SetServerNextEmployeeID(static_cast<std::int16_t>(ids->account.nextEmployee)) ||
             !counters.SetServerNextPayrollItemID(static_cast<std::int16_t>(ids->account.nextPayItem)) ||
             !counters.SetServerNextPayrollTxID(ids->account.nextPayrollTx) ||
-            !DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "false").Succeeded())
+            !DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "false").Succeeded()) {
             return false;
-        SetOnlinePayrollServiceInfoReset(false);
+        }
     }
-    return !reads.Failed() && Place().Delete();
+    return !reads.Failed() && Kept().Delete();
 }
