@@ -226,9 +226,9 @@ INSTANTIATE_TEST_SUITE_P(All, CancelledWithTaxes,
                          testing::Values(Cancellation{Plan::TaxService, KeepEverSent},
                                          Cancellation{Plan::TaxService, ClearEverSent}));
 
-class CancelledAfterFirstUpload : public Cancelled {};
+class CancelledWithDepositsAlone : public Cancelled {};
 
-TEST_P(CancelledAfterFirstUpload, OpeningBalancesOfAnUpdateAreThereOnce) {
+TEST_P(CancelledWithDepositsAlone, OpeningBalancesOfAnUpdateAreThereOnce) {
     ASSERT_TRUE(LoadTaxTable());
     ASSERT_TRUE(Send().sent);
     MakeSecondCopy();
@@ -248,7 +248,25 @@ TEST_P(CancelledAfterFirstUpload, OpeningBalancesOfAnUpdateAreThereOnce) {
     EXPECT_EQ(Books(), books);
 }
 
-INSTANTIATE_TEST_SUITE_P(All, CancelledAfterFirstUpload,
+// The company has written an equal paycheck while it had no service.
+TEST_P(CancelledWithDepositsAlone, APayrollThatTheFileLacksIsReportedBesideAnEqualOne) {
+    ASSERT_TRUE(Send().sent);
+    MakeSecondCopy();
+    const auto payAgain = [] {
+        const std::unique_ptr<CPaycheck> paycheck = host::CopyPaycheck(NewestDeposit());
+        paycheck->SetDate({3, 25, 2025});
+        ASSERT_TRUE(host::SaveTransaction(*paycheck));
+    };
+    payAgain();
+    ASSERT_TRUE(Send().sent);
+    Open("second");
+    Cancel();
+    payAgain();
+    TakePageOf(userId);
+    EXPECT_TRUE(Send().lacksPayroll);
+}
+
+INSTANTIATE_TEST_SUITE_P(All, CancelledWithDepositsAlone,
                          testing::Values(Cancellation{Plan::DirectDeposit, ClearEverSent}));
 
 } // namespace
