@@ -77,7 +77,7 @@ void CWizApply::OnButtonClick(FormMgrTag* form, std::int16_t pane, std::int16_t 
     case checkup::EditEmployees:
     case Why:
     case Help: return CWizPayDiag::OnButtonClick(form, pane, button);
-    case checkup::Review: CWizPayDiag::OnButtonClick(form, pane, button); return ShowLowTaxes();
+    case checkup::Review: CWizPayDiag::OnButtonClick(form, pane, button); return ShowWrongTaxes();
     case AboutEmployerID:
     case AboutService:
     case AboutFees:
@@ -111,16 +111,23 @@ void CWizApply::OnButtonClick(FormMgrTag* form, std::int16_t pane, std::int16_t 
     }
 }
 
-void CWizApply::ShowLowTaxes() const {
-    std::string details = ResourceText(text::TaxesTooLow).str();
-    for (const auto& amounts : m_amounts) {
-        for (std::int32_t index = 0; amounts.HasCurrentProblem() && index <= amounts.GetLargestIndex(); ++index) {
-            const CVfyPayItemAmts* const tax = amounts.GetRecord(index);
-            if (!tax || !tax->current.found || !(tax->current.actualTax < tax->current.expectedTax)) continue;
-            details += Filled(text::TaxTooLowLine, amounts.GetEmployee().GetName(), tax->item->GetName(),
-                              Money2Str(tax->current.actualTax), Money2Str(tax->current.expectedTax));
+void CWizApply::ShowWrongTaxes() const {
+    std::string details;
+    const auto add = [&](TextId heading, CVfyResult CVfyPayItemAmts::*period) {
+        std::string lines;
+        for (const CVfyEmpAmts& amounts : m_amounts) {
+            for (std::int32_t index = 0; index <= amounts.GetLargestIndex(); ++index) {
+                const CVfyPayItemAmts* const tax = amounts.GetRecord(index);
+                const CVfyResult result = tax ? tax->*period : CVfyResult();
+                if (!result.found || result.actualTax == result.expectedTax) continue;
+                lines += Filled(text::WrongTaxLine, amounts.GetEmployee().GetName(), tax->item->GetName(),
+                                Money2Str(result.actualTax), Money2Str(result.expectedTax));
+            }
         }
-    }
+        if (!lines.empty()) details += (details.empty() ? "" : "\n\n") + ResourceText(heading).str() + lines;
+    };
+    add(text::WrongTaxesOfThisQuarter, &CVfyPayItemAmts::current);
+    add(text::WrongTaxesOfEarlierQuarters, &CVfyPayItemAmts::prior);
     MessageContextContainer({HERE}).InfoMsgO(textlist::Service, details);
 }
 

@@ -543,8 +543,30 @@ TEST_F(SignUpWalk, TaxesThatAreTooLowInThisQuarterPassOnceTheyAreShown) {
         wizard.Press(form::Checkup::Review);
     };
     RunUntil(CheckedPane);
-    EXPECT_THAT(
-        desk.Texts(), Contains(testing::ContainsRegex("too low:\n[^\n]*, Medicare Employee: [0-9.]+ instead of")));
+    EXPECT_THAT(desk.Texts(),
+                Contains(testing::ContainsRegex("quarter are off:\n[^\n]*, Medicare Employee: [0-9.]+ instead of")));
+}
+
+// The employee's taxes were right until she became exempt.
+TEST_F(SignUpWalk, AnExemptionDuringTheYearPassesAndThisQuarterIsStillChecked) {
+    OpenCafe();
+    RunSql("UPDATE line SET amount = amount + 200 WHERE trans = (SELECT max(rec) FROM trans WHERE view = 20) AND "
+           "payItem = (SELECT rec FROM pay_item WHERE name = 'Social Security Employee')");
+    CPayrollEmployee exempt(static_cast<std::int32_t>(
+        Number("SELECT max(employee) FROM line WHERE trans = (SELECT max(rec) FROM trans WHERE view = 20)")));
+    exempt.SetSubjectToMCARE(0);
+    ASSERT_TRUE(exempt.WriteToDisk(WriteChanged));
+    const std::string name = exempt.GetName().str();
+    desk.OnDialog("employee_taxes", [](Values&) { return true; });
+    at[EmployeeTaxesPane] = [](WizardDriver& wizard) { wizard.Press(EditFederalTaxes); };
+    at[DifferencesPane] = [](WizardDriver& wizard) { wizard.Press(form::Checkup::Review); };
+    RunUntil(CheckedPane);
+    EXPECT_THAT(desk.panes, Contains(DifferencesPane));
+    EXPECT_THAT(desk.Texts(),
+                Contains(testing::AllOf(
+                    testing::ContainsRegex("this quarter are off:(\n.*)*" + name + ", Social Security Employee: "),
+                    testing::ContainsRegex(
+                        "earlier quarters are off:(\n.*)*" + name + ", Medicare Employee: [0-9.]+ instead of 0.00"))));
 }
 
 TEST_F(SignUpWalk, ADifferenceOfMoreThanADollarBarsTheSendUntilItIsCorrected) {
