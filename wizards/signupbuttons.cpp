@@ -1,6 +1,7 @@
 // The sign-up's buttons and support keys, and the three exchanges that they start.
 #include "exchange/onlinepayroll.h"
 #include "exchange/queueguard.h"
+#include "foundation/fieldchecks.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
 #include "host/corekit/scopedvalue.h"
@@ -26,6 +27,7 @@
 #include "updates/updatechannels.h"
 #include "wizards/empamounts.h"
 #include "wizards/initialsend.h"
+#include "wizards/paneedits.h"
 #include "wizards/panetables.h"
 #include "wizards/pdfforms.h"
 #include "wizards/signuphelpers.h"
@@ -58,6 +60,13 @@ private:
     std::int32_t m_tax = GetFeatureActivationStatus(FeatureTFP);
     std::int32_t m_deposit = GetFeatureActivationStatus(FeatureDD);
 };
+
+// Warns if there is none.
+bool HasServiceBankAccount() {
+    const ReadWatch reads;
+    const CoPayAcct bank = GetPPayrollDynPrefs()->GetServiceBankAccount();
+    return CheckReads(reads) && (!IsStringBlank(bank.accountNumber) || Refuse(text::BankDetailsNeeded));
+}
 
 // Ends each of the two services that has one of these statuses: all or nothing.
 bool EndServices(PSServiceStatus statuses) {
@@ -150,10 +159,7 @@ bool CWizApply::SetServiceType(bool depositIsActive) {
 }
 
 void CWizApply::SendEnrollment() {
-    if (PSDebugFlag("DebugPayrollService", true) && !*GetPPayrollDynPrefs()->GetServiceBankAccount().accountNumber) {
-        Refuse(text::BankDetailsNeeded);
-        return;
-    }
+    if (!HasServiceBankAccount()) return;
     const OnlineConnectionGuard connection;
     {
         const ScopedValue exchanging(m_exchanging, true);

@@ -129,13 +129,9 @@ bool CWizApply::LeaveActivationPane(std::int16_t pane, std::int16_t& next) {
     case ActivationPane: next = m_byAgreement ? AgreementPane : ConfirmationPane; return true;
     case AgreementPane: return LeaveAgreementPane();
     case ConfirmationPane:
-        if (!data.hasService) {
-            next = 19935;
-            return !IsDepositOnly() || Refuse(text::WaitForConfirmation);
-        }
-        m_firstWorkingPane = CheckPane;
-        next = ConfirmedPane;
-        return true;
+        next = data.hasService ? ConfirmedPane : NotConfirmedPane;
+        if (data.hasService) m_firstWorkingPane = CheckPane;
+        return data.hasService || !IsDepositOnly() || Refuse(text::WaitForConfirmation);
     case CheckNowPane:
         m_doVerification = data.checkNow != 0;
         if (m_doVerification) m_firstWorkingPane = CheckPane;

@@ -28,6 +28,7 @@
 #include "wizards/psapply.h"
 #include "wizards/signuprecord.h"
 #include "wizards/taxformreconciler.h"
+#include "wizards/wizapply.h"
 
 #include <gmock/gmock.h>
 #include <cstring>
@@ -376,8 +377,9 @@ TEST_F(SignUpWalk, NeedsAStoredBankAccountThatTheServiceTakes) {
         wizard.Type(AccountNumber, stored.accountNumber);
     };
     Run();
-    EXPECT_EQ(desk.panes.back(), BankPane) << Story();
-    EXPECT_THAT(desk.Texts(), Contains(ResourceText(text::BankDetailsNeeded).str()));
+    EXPECT_EQ(desk.panes.back(), ApplyPane) << Story(); // it goes on, but sends no application
+    EXPECT_EQ(std::ranges::count(desk.boxes, text::BankDetailsNeeded.entry, &Box::entry), 2);
+    EXPECT_FALSE(TaxServiceIsInUse() || HasPSUserID());
 }
 
 TEST_F(SignUpWalk, StoresTheStreetAddressThatIsTheMailingAddress) {
@@ -657,6 +659,21 @@ TEST_F(SignUpWalk, DoesNotUploadPaychecksWhoseTaxesTheServiceIsToPay) {
     EXPECT_EQ(service.Holdings(UserId()).paychecks.size(), before.paychecks.size()) << Story();
     EXPECT_TRUE(Send().sent);
     EXPECT_EQ(service.Holdings(UserId()).transactions.size(), before.transactions.size() + 1);
+}
+
+// The frame proposes the next pane of its form.
+TEST_F(SignUpWalk, NamesTheNextPaneWhateverTheFrameProposes) {
+    OpenCafe({2, 20, 2025});
+    CWizApply wizard(ApplySignUp, noServiceKind);
+    ASSERT_TRUE(wizard.ApplyInit());
+    for (const auto& [pane, expected] :
+         {std::pair(PrincipalPane, BankPane), std::pair(ConfirmationPane, NotConfirmedPane),
+          std::pair(DepositsPane, DepositActivePane), std::pair(FiledAmountsPane, LastYearPane),
+          std::pair(BalancingPane, FiledAmountsPane)}) {
+        std::int16_t next = SentPane;
+        EXPECT_TRUE(wizard.OnNext(pane, next)) << pane;
+        EXPECT_EQ(next, expected) << pane;
+    }
 }
 
 // --- the short forms
