@@ -22,7 +22,8 @@ constexpr char entryName[] = "AccountStep";
 std::string Obstacle(const std::string& company) {
     if (!IsDirectDepositActive(true)) return "the company has not applied for direct deposit.";
     if (MultiUserMode()) return "another user has the company open.";
-    if (!IsFeatureAvailable(FeatureSRK2) && CrewlaneHelper::IsCompanyAutoEnabledForSRK())
+    if (!IsFeatureAvailable(FeatureSRK2) && CrewlaneHelper::IsCompanyAutoEnabledForSRK() &&
+        !EnableSrkViaSoapRequest::IsSrkStatusMissing())
         return "this step does that only once for a company. They are off again, for instance because its payroll "
                "service had ended. To switch them on, also for people who are paid by check:\n"
                "./run feature CLOUD2 ACTIVE " +

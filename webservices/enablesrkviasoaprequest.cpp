@@ -9,6 +9,7 @@
 #include "host/storehost/failedreads.h"
 #include "service/crewlanehelper.h"
 #include "service/flexsubs.h"
+#include "service/fsfeatures.h"
 #include "service/payrollstatus.h"
 #include "webservices/ewsreplies.h"
 
@@ -19,13 +20,14 @@ bool EnableSrkViaSoapRequest::CanMakeSOAPCall(const Util::TString& entryName) co
     const ReadWatch reads;
     return EWSSoapRequestsUtil::CanMakeSOAPCall(entryName) &&
            switches.IsFeatureEnabled(ews::switchSection, "Enabled") &&
-           switches.IsFeatureEnabled(ews::switchSection, entryName) && CrewlaneHelper::CanAutoEnableCrewlane() &&
-           CurrentUserIsAdminUser() && IsDirectDepositActive(true) && !MultiUserMode() &&
-           PayrollStatus::IsUserMmaOrCAOfRealm(realm) && prefs && prefs->GetIsAccntntCopy() == 0 && !reads.Failed();
+           switches.IsFeatureEnabled(ews::switchSection, entryName) &&
+           (CrewlaneHelper::CanAutoEnableCrewlane() || MayAskForSrkStatus()) && CurrentUserIsAdminUser() &&
+           IsDirectDepositActive(true) && !MultiUserMode() && PayrollStatus::IsUserMmaOrCAOfRealm(realm) && prefs &&
+           prefs->GetIsAccntntCopy() == 0 && !reads.Failed();
 }
 
 bool EnableSrkViaSoapRequest::AutoEnableSrkRequest(Util::TString entryName) {
-    FinishAutoEnabling(); // an update may have brought the status
+    if (IsFeatureAvailable(FeatureSRK2)) NoteSrkStatus(); // an update may have brought it
     if (!CanMakeSOAPCall(entryName)) return false;
     constexpr char action[] = "AUTOENABLESRK";
     const auto stop = [&](const char* reason, const Util::TString& code = {}) {
@@ -38,11 +40,16 @@ bool EnableSrkViaSoapRequest::AutoEnableSrkRequest(Util::TString entryName) {
     SoapRequestHandler account;
     if (!GetQueryAccountDetailsFromEWS(account))
         return stop("QueryAccountFailed", ews::QueryValue(account, ews::responseCode));
-    if (const Util::TString status = ews::QueryValue(account, ews::srkStatus); ews::Matches(status, "Active")) {
-        SyncSrkCloudV2Status(status, ews::QueryValue(account, ews::cloudStatus));
+    const Util::TString status = ews::QueryValue(account, ews::srkStatus);
+    const bool isActive = ews::Matches(status, "Active");
+    if (isActive) SyncSrkCloudV2Status(status, ews::QueryValue(account, ews::cloudStatus));
+    const bool wasAdded = CrewlaneHelper::IsCompanyAutoEnabledForSRK(); // by an earlier call; this one only asks
+    if (wasAdded) NoteSrkStatus();
+    if (isActive) {
         Log::Trace("AutoEnableSrkRequest: SRK already active on PSP. Aborting...");
         return stop("SrkAlreadyActive");
     }
+    if (wasAdded) return stop("SrkNotActiveYet");
     if (ews::QueryValue(account, ews::pinExists) == "false") {
         Log::Trace("AutoEnableSrkRequest: Payroll PIN does not exist. Aborting...");
         return stop("PinDoesNotExist");

@@ -8,13 +8,13 @@
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/transactionguards.h"
 #include "host/windows/machine.h"
-#include "service/crewlanehelper.h"
 #include "service/featurestatuschange.h"
 #include "service/payrollstatus.h"
 #include "service/putils.h"
 #include "webservices/ewsreplies.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <initializer_list>
 
@@ -58,6 +58,14 @@ std::string RepeatedBlock(SoapRequestHandler& queryReply, const std::string& blo
 
 // --- replies
 
+// Without any, an update would blank the account.
+bool HasContactData(SoapRequestHandler& queryReply) {
+    return std::ranges::any_of(
+        std::array{"PayrollAdmin", "MailingAddress", "PrimaryPrincipal"}, [&](const char* block) {
+            return !ews::QueryValue(queryReply, std::string("CompanyResponse/") + block).IsEmpty();
+        });
+}
+
 Util::TString AddServiceValue(SoapRequestHandler& reply, const std::string& path) {
     return reply.GetValue("//S:Envelope/S:Body/ns2:Add_ServiceResponse/AddServiceResponse/" + path);
 }
@@ -66,7 +74,16 @@ Util::TString UpdateValue(SoapRequestHandler& reply, const std::string& path) {
     return reply.GetValue("//S:Envelope/S:Body/ns2:Update_AccountResponse/UpdateAccountResponse/" + path);
 }
 
-constexpr char dayAdded[] = "CREWLANEAUTOENABLEDSTAMP";
+// The day on which the provider was last asked for the status of the service that was added; empty once it is active.
+constexpr char dayAsked[] = "CREWLANESTATUSASKEDSTAMP";
+
+std::string DayAsked() {
+    std::string day;
+    DBPreferences::GetCompanyDBPreference(dayAsked, day); // stays empty if it was never written
+    return day;
+}
+
+Util::TString Today() { return DateToString(GetSystemDate(), FourDigitYear); }
 
 void StorePreference(const char* name, const Util::TString& value) {
     if (!DBPreferences::SetCompanyDBPreference(name, value).Succeeded())
@@ -140,9 +157,7 @@ bool EWSSoapRequestsUtil::GetQueryAccountDetailsFromEWS(SoapRequestHandler& repl
 
 bool EWSSoapRequestsUtil::UpdateRealm(SoapRequestHandler& queryReply) {
     Util::TString code = ews::QueryValue(queryReply, ews::responseCode);
-    const bool hasData = !ews::QueryValue(queryReply, "CompanyResponse/MailingAddress/AddressLine1").IsEmpty() ||
-                         !ews::QueryValue(queryReply, "CompanyResponse/PayrollAdmin/LastName").IsEmpty();
-    if (code == accepted || hasData) {
+    if (code == accepted || HasContactData(queryReply)) {
         Util::TString url, headers, body;
         UpdateAccountSoapRequestSetup(queryReply, url, headers, body);
         SoapRequestHandler update(url, headers, body);
@@ -168,16 +183,19 @@ bool EWSSoapRequestsUtil::AddSRKServiceAndSyncWithDT() {
     }
     Log::Trace("AutoEnableSrkRequest: Added SRK Service");
     if (!SyncAddServiceSrkCloudV2Status(addition)) return false;
-    StorePreference(dayAdded, DateToString(GetSystemDate(), FourDigitYear));
-    FinishAutoEnabling();
+    NoteSrkStatus();
+    StorePreference("CREWLANEAUTOENABLEDSTAMP", Today());
+    StorePreference("CREWLANEAUTOENABLED", "TRUE");
     return true;
 }
 
-void EWSSoapRequestsUtil::FinishAutoEnabling() {
-    std::string day;
-    const bool wasAdded = DBPreferences::GetCompanyDBPreference(dayAdded, day).Succeeded() && !day.empty();
-    if (wasAdded && IsFeatureAvailable(FeatureSRK2) && !CrewlaneHelper::IsCompanyAutoEnabledForSRK())
-        StorePreference("CREWLANEAUTOENABLED", "TRUE");
+bool EWSSoapRequestsUtil::IsSrkStatusMissing() { return !IsFeatureAvailable(FeatureSRK2) && !DayAsked().empty(); }
+
+bool EWSSoapRequestsUtil::MayAskForSrkStatus() { return IsSrkStatusMissing() && Today() != DayAsked(); }
+
+void EWSSoapRequestsUtil::NoteSrkStatus() {
+    const Util::TString day = IsFeatureAvailable(FeatureSRK2) ? Util::TString() : Today();
+    if (day != DayAsked()) StorePreference(dayAsked, day);
 }
 
 bool EWSSoapRequestsUtil::SyncAddServiceSrkCloudV2Status(SoapRequestHandler& reply) {
@@ -191,7 +209,5 @@ bool EWSSoapRequestsUtil::SyncSrkCloudV2Status(const Util::TString& srkStatus, c
     statuses.PutString("FeatureStatusSRK2", srkStatus);
     statuses.PutString("FeatureStatusCloud2", cloudStatus);
     RollbackOnExit transaction; // paystubs online need the cloud upload
-    if (!transaction || ProcessSignupRespArgumentsV2(statuses) != S_OK || !transaction.Commit()) return false;
-    FinishAutoEnabling();
-    return true;
+    return transaction && ProcessSignupRespArgumentsV2(statuses) == S_OK && transaction.Commit();
 }

@@ -84,7 +84,8 @@ void CVfyEmpAmts::Init(const PayItems& items, bool books) {
     m_employee.SetRecNum(m_employee.GetRecNum()); // the wizard's panes may have changed the employee
     m_withholdingStates = m_workedStates = {};
     m_firstDate = m_lastDate = DateType32();
-    m_failedCorrection = m_priorProblem = m_currentProblem = m_hasClearProblem = false;
+    m_failedCorrection = false;
+    m_problems = m_clearProblems = 0;
     m_unchecked.clear();
     m_quarterProblems = {};
 

@@ -60,7 +60,7 @@ struct CVfyUnbooked {
     CVfyTaxAmounts change;
 };
 
-// Why a tax was not verified.
+// Why a tax or its wage base was not verified, or not corrected.
 enum class CVfyUnchecked : std::uint8_t { NotComputed, SetupUnclear, RateUnclear };
 
 // What the verification found for one payroll item in one period. Taxes are positive, whoever pays them.
@@ -105,10 +105,10 @@ public:
     void AddBreak(DateType32 date);
     void MarkPeriodsForRecalculation();
     void AddAmounts(const CVfyLine& line); // add adjustments after all other lines
-    // Nothing stores since when the employee is set up as now. Taxes for which the paychecks show another setup are not
-    // verified. Returns their names.
+    // Nothing stores since when the employee is set up as now. Taxes for which the paychecks show another setup are
+    // verified by the present one, but nothing is booked for them. Returns their names.
     std::string FindUnclearTaxes();
-    void ApplySetupToWholeYear(); // verifies them as if the present setup had held all year
+    void ApplySetupToWholeYear(); // corrects them as if the present setup had held all year
 
     // --- verification (empverify.cpp)
     // Compares the recorded taxes of the period with the expected ones, and in correction mode books the differences.
@@ -150,9 +150,10 @@ public:
     const CPayrollEmployee& GetEmployee() const { return m_employee; }
     std::int32_t GetLargestIndex() const { return m_items.empty() ? 0 : m_items.rbegin()->first; }
     const CVfyPayItemAmts* GetRecord(std::int32_t index) const; // null if no payroll item has that index position
-    bool HasClearProblem() const { return m_hasClearProblem; }  // whatever the setup was during the year
-    bool HasPriorProblem() const { return m_priorProblem; }
-    bool HasCurrentProblem() const { return m_currentProblem; }
+    bool HasPriorProblem() const { return (m_problems & CheckupProblem::PriorPeriod) != 0; }
+    bool HasCurrentProblem() const { return (m_problems & CheckupProblem::Underpaid) != 0; }
+    // Whether a tax is wrong whatever the setup was during the year, and later paychecks cannot make it up.
+    bool NeedsCorrection() const { return (m_clearProblems & ~CheckupProblem::Underpaid) != 0; }
     bool HasProblemInQuarter(std::int32_t quarter) const;
     bool HasFailedCorrection() const { return m_failedCorrection; } // an adjustment could not be recorded
     const std::vector<CVfyUnbooked>& GetUnbooked() const { return m_unbooked; }
@@ -181,8 +182,10 @@ private:
     // A company may have several items for one state tax, for example after it has replaced one.
     enum class Share : std::uint8_t { Whole, None, Unknown };
     Share ShareOfTax(const CVfyPayItemAmts& record) const;
-    std::optional<CVfyTaxAmounts> Expect(CVfyExpectation& expectation, const CVfyPayItemAmts& record);
-    std::int32_t NoteProblem(BalType difference, DateType32 last, std::int16_t& problemType);
+    // With `toBook`, a tax whose setup is unclear has no expected values.
+    std::optional<CVfyTaxAmounts> Expect(CVfyExpectation& expectation, const CVfyPayItemAmts& record, bool toBook);
+    std::int32_t NoteProblem(const CVfyPayItemAmts& record, BalType difference, DateType32 last,
+                             std::int16_t& problemType);
     void StoreResult(CVfyPayItemAmts& record, const CVfyResult& result, DateType32 first, DateType32 last,
                      bool isProblem);
     bool CorrectWageBases(const CCPayItem* onlyItem, DateType32 first, DateType32 last, DateType32 date,
@@ -201,8 +204,7 @@ private:
     std::vector<CVfyUnbooked> m_unbooked;
     bool m_failedCorrection = false;
     std::set<CVfyUnchecked> m_unchecked;
-    bool m_priorProblem = false;
-    bool m_hasClearProblem = false;
-    bool m_currentProblem = false;
+    std::int32_t m_problems = 0;      // CheckupProblem bits of all taxes
+    std::int32_t m_clearProblems = 0; // of those whose setup during the year is clear
     std::array<bool, quartersAYear> m_quarterProblems = {};
 };

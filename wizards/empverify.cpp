@@ -47,7 +47,8 @@ std::int32_t CVfyEmpAmts::VerifyPeriodAmounts(std::string& message, DateType32 f
                                               std::int16_t& problemType, CheckupStartMode mode) {
     problemType = 0;
     if (!HasLinesIn(first, last)) return 0;
-    if (last >= VerifState::s_today && m_priorProblem && m_hasClearProblem && mode != CheckupStartMode::AllPeriods) {
+    const bool priorIsWrong = (m_clearProblems & CheckupProblem::PriorPeriod) != 0;
+    if (last >= VerifState::s_today && priorIsWrong && mode != CheckupStartMode::AllPeriods) {
         problemType = CheckupProblem::NotVerified;
         return CheckupResult::OtherProblem;
     }
@@ -60,7 +61,7 @@ std::int32_t CVfyEmpAmts::VerifyPeriodAmounts(std::string& message, DateType32 f
     for (auto& [index, record] : m_items) {
         const CCPayItem& item = *record.item;
         const bool verified = IsVerifiedTax(item);
-        const std::optional<CVfyTaxAmounts> expected = verified ? Expect(expectation, record) : std::nullopt;
+        const std::optional<CVfyTaxAmounts> expected = verified ? Expect(expectation, record, m_correct) : std::nullopt;
         CVfyResult result = ResultOf(item, record.Total(first, last), expected);
         if (!verified && result.actualTax.IsNonZero() && PassesFilter(item.GetRecNum()) && LacksItsLaw(item))
             m_unchecked.insert(CVfyUnchecked::NotComputed);
@@ -69,8 +70,7 @@ std::int32_t CVfyEmpAmts::VerifyPeriodAmounts(std::string& message, DateType32 f
         if (!isProblem && !showAll) continue;
 
         message.clear();
-        if (isProblem) flags |= NoteProblem(difference, last, problemType);
-        m_hasClearProblem |= isProblem && !record.unclear;
+        if (isProblem) flags |= NoteProblem(record, difference, last, problemType);
         if (isProblem && m_correct && PassesFilter(item.GetRecNum()))
             adjustment.lines.push_back({&item, {.tax = difference}});
         result.problemType = problemType;
@@ -98,10 +98,11 @@ CVfyEmpAmts::Share CVfyEmpAmts::ShareOfTax(const CVfyPayItemAmts& record) const 
     return Share::Whole;
 }
 
-std::optional<CVfyTaxAmounts> CVfyEmpAmts::Expect(CVfyExpectation& expectation, const CVfyPayItemAmts& record) {
+std::optional<CVfyTaxAmounts> CVfyEmpAmts::Expect(CVfyExpectation& expectation, const CVfyPayItemAmts& record,
+                                                  bool toBook) {
     const Share share = ShareOfTax(record);
     if (share == Share::None) return CVfyTaxAmounts();
-    const bool isKnown = share == Share::Whole && (!record.unclear || (!m_correct && expectation.IsOfTaxes()));
+    const bool isKnown = share == Share::Whole && !(record.unclear && toBook);
     const std::optional<CVfyTaxAmounts> expected = isKnown ? expectation.For(record) : std::nullopt;
     if (expected || !PassesFilter(record.item->GetRecNum())) return expected;
     Log::Error("The checkup could not compute payroll item %d for employee %d.", record.item->GetRecNum(),
@@ -113,19 +114,17 @@ std::optional<CVfyTaxAmounts> CVfyEmpAmts::Expect(CVfyExpectation& expectation, 
 }
 
 // Adds the problem to `problemType` and returns its CheckupResult.
-std::int32_t CVfyEmpAmts::NoteProblem(BalType difference, DateType32 last, std::int16_t& problemType) {
-    const bool prior = last < VerifState::s_today;
-    const bool released = VXPEmpHasBeenReleased(m_employee);
-    if (!prior && !released && !difference.IsNegative()) {
-        problemType |= CheckupProblem::Underpaid;
-        m_currentProblem = true;
-        return CheckupResult::Underpaid;
-    }
-    if (prior) problemType |= CheckupProblem::PriorPeriod;
-    if (released) problemType |= CheckupProblem::Released;
-    if (difference.IsNegative()) problemType |= CheckupProblem::Overpaid;
-    m_priorProblem = m_priorProblem || prior;
-    return CheckupResult::OtherProblem;
+std::int32_t CVfyEmpAmts::NoteProblem(const CVfyPayItemAmts& record, BalType difference, DateType32 last,
+                                      std::int16_t& problemType) {
+    std::int32_t problem = 0;
+    if (last < VerifState::s_today) problem |= CheckupProblem::PriorPeriod;
+    if (VXPEmpHasBeenReleased(m_employee)) problem |= CheckupProblem::Released;
+    if (difference.IsNegative()) problem |= CheckupProblem::Overpaid;
+    if (problem == 0) problem = CheckupProblem::Underpaid;
+    m_problems |= problem;
+    if (!record.unclear) m_clearProblems |= problem;
+    problemType = static_cast<std::int16_t>(problemType | problem);
+    return problem == CheckupProblem::Underpaid ? CheckupResult::Underpaid : CheckupResult::OtherProblem;
 }
 
 void CVfyEmpAmts::StoreResult(CVfyPayItemAmts& record, const CVfyResult& result, DateType32 first, DateType32 last,

@@ -7,7 +7,6 @@
 
 class CVfyExpectation {
 public:
-    bool IsOfTaxes() const { return m_kind == Kind::Taxes; }
     using Kind = CVfyAdjustment::Kind;
 
     // `caller` is the name that log lines begin with. The engine computes only `items`, unless that is null.

@@ -134,15 +134,11 @@ std::int16_t CWizApply::PreviousEntryPane() {
 
 bool CWizApply::LeaveBalancingPane(std::int16_t pane, std::int16_t& next) {
     if (pane == BalancingPane) StartBalancing();
-    if (!m_balancing) return true;
     const std::int16_t firstEntryPane = PriorQuarters() > 0 ? FederalAmountsPane : ComparePane;
+    if (pane == BalancingPane && PriorQuarters() == 0) next = FiledAmountsPane;
+    if (pane == FiledAmountsPane) next = GetPreferences()->GetBIsEarlySignUp() ? firstEntryPane : LastYearPane;
+    if (!m_balancing) return true;
     switch (pane) {
-    case FiledAmountsPane:
-        next = GetPreferences()->GetBIsEarlySignUp() ? firstEntryPane : std::int16_t{LastYearPane};
-        return true;
-    case BalancingPane:
-        if (PriorQuarters() == 0) next = FiledAmountsPane;
-        return true;
     case LastYearPane: next = firstEntryPane; return LeaveLastYearPane();
     case FederalAmountsPane:
     case TaxAmountsPane:

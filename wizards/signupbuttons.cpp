@@ -1,6 +1,7 @@
 // The sign-up's buttons and support keys, and the three exchanges that they start.
 #include "exchange/onlinepayroll.h"
 #include "exchange/queueguard.h"
+#include "foundation/fieldchecks.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
 #include "host/corekit/scopedvalue.h"
@@ -26,6 +27,7 @@
 #include "updates/updatechannels.h"
 #include "wizards/empamounts.h"
 #include "wizards/initialsend.h"
+#include "wizards/paneedits.h"
 #include "wizards/panetables.h"
 #include "wizards/pdfforms.h"
 #include "wizards/signuphelpers.h"
@@ -59,6 +61,13 @@ private:
     std::int32_t m_deposit = GetFeatureActivationStatus(FeatureDD);
 };
 
+// Warns if there is none.
+bool HasServiceBankAccount() {
+    const ReadWatch reads;
+    const CoPayAcct bank = GetPPayrollDynPrefs()->GetServiceBankAccount();
+    return CheckReads(reads) && (!IsStringBlank(bank.accountNumber) || Refuse(text::BankDetailsNeeded));
+}
+
 // Ends each of the two services that has one of these statuses: all or nothing.
 bool EndServices(PSServiceStatus statuses) {
     RollbackOnExit transaction;
@@ -77,7 +86,7 @@ void CWizApply::OnButtonClick(FormMgrTag* form, std::int16_t pane, std::int16_t 
     case checkup::EditEmployees:
     case Why:
     case Help: return CWizPayDiag::OnButtonClick(form, pane, button);
-    case checkup::Review: CWizPayDiag::OnButtonClick(form, pane, button); return ShowLowTaxes();
+    case checkup::Review: CWizPayDiag::OnButtonClick(form, pane, button); return ShowWrongTaxes();
     case AboutEmployerID:
     case AboutService:
     case AboutFees:
@@ -111,16 +120,23 @@ void CWizApply::OnButtonClick(FormMgrTag* form, std::int16_t pane, std::int16_t 
     }
 }
 
-void CWizApply::ShowLowTaxes() const {
-    std::string details = ResourceText(text::TaxesTooLow).str();
-    for (const auto& amounts : m_amounts) {
-        for (std::int32_t index = 0; amounts.HasCurrentProblem() && index <= amounts.GetLargestIndex(); ++index) {
-            const CVfyPayItemAmts* const tax = amounts.GetRecord(index);
-            if (!tax || !tax->current.found || !(tax->current.actualTax < tax->current.expectedTax)) continue;
-            details += Filled(text::TaxTooLowLine, amounts.GetEmployee().GetName(), tax->item->GetName(),
-                              Money2Str(tax->current.actualTax), Money2Str(tax->current.expectedTax));
+void CWizApply::ShowWrongTaxes() const {
+    std::string details;
+    const auto add = [&](TextId heading, CVfyResult CVfyPayItemAmts::*period) {
+        std::string lines;
+        for (const CVfyEmpAmts& amounts : m_amounts) {
+            for (std::int32_t index = 0; index <= amounts.GetLargestIndex(); ++index) {
+                const CVfyPayItemAmts* const tax = amounts.GetRecord(index);
+                const CVfyResult result = tax ? tax->*period : CVfyResult();
+                if (!result.found || result.actualTax == result.expectedTax) continue;
+                lines += Filled(text::WrongTaxLine, amounts.GetEmployee().GetName(), tax->item->GetName(),
+                                Money2Str(result.actualTax), Money2Str(result.expectedTax));
+            }
         }
-    }
+        if (!lines.empty()) details += (details.empty() ? "" : "\n\n") + ResourceText(heading).str() + lines;
+    };
+    add(text::WrongTaxesOfThisQuarter, &CVfyPayItemAmts::current);
+    add(text::WrongTaxesOfEarlierQuarters, &CVfyPayItemAmts::prior);
     MessageContextContainer({HERE}).InfoMsgO(textlist::Service, details);
 }
 
@@ -145,10 +161,7 @@ bool CWizApply::SetServiceType(bool depositIsActive) {
 }
 
 void CWizApply::SendEnrollment() {
-    if (PSDebugFlag("DebugPayrollService", true) && !*GetPPayrollDynPrefs()->GetServiceBankAccount().accountNumber) {
-        Refuse(text::BankDetailsNeeded);
-        return;
-    }
+    if (!HasServiceBankAccount()) return;
     const OnlineConnectionGuard connection;
     {
         const ScopedValue exchanging(m_exchanging, true);

@@ -43,13 +43,6 @@ bool IsSameBank(const CoPayAcct& a, const CoPayAcct& b) {
            std::strncmp(a.accountNumber, b.accountNumber, sizeof a.accountNumber) == 0;
 }
 
-// The service cannot do without a bank account.
-bool KeepStoredBank(const CoPayAcct& stored) {
-    if (IsFilled(stored.accountNumber)) MessageContextContainer({HERE}).InfoMsgO(text::StoredBankStays);
-    else Refuse(text::BankDetailsNeeded);
-    return true;
-}
-
 void SetStreetAddress(PrefsTag& company, const applyWizardData& data) {
     company.SetStrtAddr1(data.streetAddress.line1);
     company.SetStrtAddr2(data.streetAddress.line2);
@@ -227,7 +220,11 @@ bool CWizApply::LeaveBankPane() {
     m_bankConfirmed = m_bankConfirmed || Ask(text::BankDetailsQuestion, DefaultNo);
     CPayrollDynPrefs& payroll = *GetPPayrollDynPrefs();
     const CoPayAcct stored = payroll.GetServiceBankAccount();
-    if (!m_bankConfirmed) return KeepStoredBank(stored);
+    if (!m_bankConfirmed) {
+        if (IsFilled(stored.accountNumber)) MessageContextContainer({HERE}).InfoMsgO(text::StoredBankStays);
+        else Refuse(text::BankDetailsNeeded); // the application is not sent without one
+        return true;
+    }
     if (IsSameBank(m_bank, stored)) return true;
     m_bankChanged = true;
     return CheckSaved(payroll.SetServiceBankAccount(m_bank));

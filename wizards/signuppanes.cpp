@@ -38,9 +38,13 @@ std::int16_t Replaced(std::int16_t pane, std::span<const Replacement> replacemen
     return found == replacements.end() ? pane : found->depositOnly;
 }
 
-std::int16_t OutcomeOf(std::int32_t problemMask) {
+// A tax may be right if its setup has changed during the year, so it does not bar the sign-up.
+std::int16_t OutcomeOf(std::int32_t problemMask, const std::vector<CVfyEmpAmts>& employees) {
     if (problemMask == CheckupResult::Completed) return CheckedPane;
-    return problemMask == (CheckupResult::Completed | CheckupResult::Underpaid) ? DifferencesPane : WrongTaxesPane;
+    const bool isCompleted = (problemMask & CheckupResult::Completed) != 0;
+    return isCompleted && std::ranges::none_of(employees, &CVfyEmpAmts::NeedsCorrection)
+               ? DifferencesPane
+               : WrongTaxesPane;
 }
 
 // Otherwise the sign-up ends after the direct deposits.
@@ -125,13 +129,9 @@ bool CWizApply::LeaveActivationPane(std::int16_t pane, std::int16_t& next) {
     case ActivationPane: next = m_byAgreement ? AgreementPane : ConfirmationPane; return true;
     case AgreementPane: return LeaveAgreementPane();
     case ConfirmationPane:
-        if (!data.hasService) {
-            next = 19935;
-            return !IsDepositOnly() || Refuse(text::WaitForConfirmation);
-        }
-        m_firstWorkingPane = CheckPane;
-        next = ConfirmedPane;
-        return true;
+        next = data.hasService ? ConfirmedPane : NotConfirmedPane;
+        if (data.hasService) m_firstWorkingPane = CheckPane;
+        return data.hasService || !IsDepositOnly() || Refuse(text::WaitForConfirmation);
     case CheckNowPane:
         m_doVerification = data.checkNow != 0;
         if (m_doVerification) m_firstWorkingPane = CheckPane;
@@ -166,12 +166,7 @@ bool CWizApply::LeaveCheckupPane(std::int16_t pane, std::int16_t& next) {
     case StateIDsPane:
         if (data.earlySignUp) next = CheckedPane;
         return LeaveCompanyIDsPane();
-    case checkup::OutcomePane:
-        next = OutcomeOf(m_problemMask);
-        if (next == WrongTaxesPane && (m_problemMask & CheckupResult::Completed) != 0 &&
-            std::ranges::none_of(m_amounts, &CVfyEmpAmts::HasClearProblem))
-            next = DifferencesPane;
-        return true;
+    case checkup::OutcomePane: next = OutcomeOf(m_problemMask, m_amounts); return true;
     case DifferencesPane: return m_reviewed || Refuse(text::LookAtDetailsFirst);
     case CheckedPane:
         if (data.hasService) m_firstWorkingPane = data.earlySignUp ? SendPane : BalancingPane;

@@ -42,7 +42,7 @@ bool CVfyEmpAmts::CorrectWageBases(const CCPayItem* onlyItem, DateType32 first, 
         const CCPayItem& item = *record.item;
         if (onlyItem ? !single.contains(item.GetRecNum()) : !PassesFilter(item.GetRecNum())) continue;
         if (!IsWageBaseTaxItem(item) && !IsWapfmlCheckupItem(item)) continue;
-        const std::optional<CVfyTaxAmounts> expected = Expect(expectation, record);
+        const std::optional<CVfyTaxAmounts> expected = Expect(expectation, record, /*toBook=*/true);
         if (!expected) continue;
         const CVfyPeriod recorded = record.Total(first, last);
         const CVfyTaxAmounts change{.wageBase = BalSubtract(expected->wageBase, recorded.wageBase),

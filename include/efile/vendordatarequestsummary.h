@@ -1,6 +1,6 @@
 #pragma once
 // Summarizes the vendor direct deposits that are waiting to be sent. A payment dated more than a week ago is too old to
-// be sent, unless the service may have it. While a payment is too old, none is sent; voids are always reported.
+// be sent, unless the service may have it. While a payment is too old, none is sent.
 #include "api.h"
 #include "exchange/summaryline.h"
 #include "host/corekit/baltype.h"
@@ -27,9 +27,11 @@ public:
 
     void CalculateVendorRequestTotals(); // call once per summary
 
-    // These return transaction record numbers. The first leaves `payments` unchanged if the payments are held back.
+    // These return transaction record numbers. While a payment is too old, they leave `payments` unchanged; the first
+    // also does so if the payments are held back.
     void GetUnsentDD4VPayments(std::vector<std::uint32_t>& payments) const;
     void GetVoidedDD4VPayments(std::vector<std::uint32_t>& payments) const;
+    // What the Send Center reports: a void does not wait for payments that are too old.
     const std::vector<std::uint32_t>& GetVoidsToReport() const { return m_voided; }
     void GetExpiredDD4VPayments(std::vector<SummaryLine>& lines) const { lines = m_tooOld; }
 

@@ -20,16 +20,18 @@ public:
     virtual void TrackingEWSSoapRequests(Util::TString accessPoint, Util::TString realmId, Util::TString userAction,
                                          Util::TString success, Util::TString message,
                                          Util::TString responseCode) const;
+    // Whether the provider has added paystubs online, but is not yet known to have switched them on.
+    static bool IsSrkStatusMissing();
 
 protected:
     // True if a reply arrived, whatever its code; otherwise `reply` is unchanged.
     bool GetQueryAccountDetailsFromEWS(SoapRequestHandler& reply);
-    // Repeats the contact data of the query's reply, so it sends nothing after a query that was refused.
+    // Repeats the contact data of the query's reply, so it sends nothing if the query was refused and brought none.
     bool UpdateRealm(SoapRequestHandler& queryReply);
     bool AddSRKServiceAndSyncWithDT();
-    // Once the service that was added is active here, the automatic enabling is recorded and never runs again. Until
-    // then the provider may still be switching it on, and the next call asks again.
-    static void FinishAutoEnabling();
+    // While the status of the service that was added is missing, the provider is asked for it once a day.
+    static bool MayAskForSrkStatus();
+    static void NoteSrkStatus(); // that it is missing today, or no longer
     // Stores both statuses in the service record, unless one is empty. Returns false if they cannot be stored.
     bool SyncSrkCloudV2Status(const Util::TString& srkStatus, const Util::TString& cloudStatus);
 

@@ -3,7 +3,7 @@
 #include <cstdint>
 
 enum class CheckupStartMode : std::int32_t {
-    Wizard = 0,     // the current quarter is not verified for an employee with a problem in an earlier one
+    Wizard = 0,     // the current quarter is not verified for an employee whose earlier ones need a correction
     AllPeriods = 1, // it is verified in any case
 };
 

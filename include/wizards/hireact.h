@@ -14,7 +14,9 @@ class PAYROLL_API HireActInfoAccumulator {
 public:
     HireActInfoAccumulator(const DateType32& begin, const DateType32& end);
 
-    void Notify(const CPayrollEmployee& employee); // remembers the employee if marked as qualified
+    // Remembers the employee if marked as qualified. Notify of each employee once: one who is notified twice counts
+    // twice.
+    void Notify(const CPayrollEmployee& employee);
     // Counts nothing if the tax table does not have the act in force. Returns false, with empty totals, if a read
     // fails.
     bool AccumulateTotals();

@@ -148,7 +148,7 @@ private:
     static std::int64_t PensionTableProc(TableTag* table, std::int16_t message, std::int64_t value, void* row);
 
     // signupbuttons.cpp
-    void ShowLowTaxes() const;
+    void ShowWrongTaxes() const;
     bool SetServiceType(bool depositIsActive);
     void SendEnrollment();
     void SendPayrollData();

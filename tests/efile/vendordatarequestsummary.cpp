@@ -70,7 +70,7 @@ TEST_F(VendorRequest, GroupsWhatIsSentByDay) {
     EXPECT_EQ(summary.GetRuns()[1].total, BalFromCents(12500));
 }
 
-TEST_F(VendorRequest, OnePaymentThatIsTooOldHoldsBackPaymentsButNoVoids) {
+TEST_F(VendorRequest, OnePaymentThatIsTooOldHoldsBackAllButTheVoidsOfTheSendCenter) {
     Pay(-7, 1000); // late, but not too old to be sent
     Pay(-8, -123456);
     Pay(3, 500);
@@ -82,11 +82,11 @@ TEST_F(VendorRequest, OnePaymentThatIsTooOldHoldsBackPaymentsButNoVoids) {
     EXPECT_EQ(summary.GetVoidedCount(), 1u);
     EXPECT_EQ(summary.GetTotal(), BalFromCents(124956));
 
-    Records untouched{7}, voids;
+    Records untouched{7};
     summary.GetUnsentDD4VPayments(untouched);
-    summary.GetVoidedDD4VPayments(voids);
+    summary.GetVoidedDD4VPayments(untouched);
     EXPECT_EQ(untouched, Records{7});
-    EXPECT_EQ(voids, Records{voided});
+    EXPECT_EQ(summary.GetVoidsToReport(), Records{voided});
     std::vector<SummaryLine> expired(3);
     summary.GetExpiredDD4VPayments(expired);
     ASSERT_EQ(expired.size(), 1u);

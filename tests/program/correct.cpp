@@ -72,6 +72,8 @@ TEST_F(Correct, AsksBeforeItAppliesAnExemptionToTheWholeYear) {
     exempt.SetSubjectToMCARE(0);
     ASSERT_TRUE(exempt.WriteToDisk(WriteChanged));
     const std::string name = exempt.GetName().str(), question = "box 10175/0\n";
+    const Outcome checkup = Run({"checkup", "garage"});
+    EXPECT_TRUE(checkup.code == 1 && checkup.Has("\n  1         Medicare Employee")) << checkup.text;
     for (const Outcome& left : {Run({"correct", "garage"}), Pipe({"correct", "garage"}, question + "no\n")}) {
         EXPECT_TRUE(left.code == 1 && left.Has("Not fully checked: " + name)) << left.text;
         EXPECT_TRUE(left.Has("does not match this year's paychecks") && left.Has("No adjustments were made."))

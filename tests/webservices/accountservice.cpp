@@ -110,6 +110,8 @@ TEST_F(AutoEnabling, StopsForEachReasonAndTracksIt) {
     } cases[] = {
         {With(&Account::queryCode, ""), "Query ", "QueryAccountFailed"},
         {With(&Account::queryCode, "17"), "Query ", "UpdateAccountFailed"},
+        {With(&Account::queryCode, codeWithData, With(&Account::addCode, "5")), "Query Update Add ",
+         "AddServiceFailed"},
         {With(&Account::pinExists, "false"), "Query ", "PinDoesNotExist"},
         {With(&Account::realm, "R-78"), "Query ", "RealmIdDifferent"},
         {With(&Account::updateCode, "5"), "Query Update ", "UpdateAccountFailed"},
@@ -179,21 +181,26 @@ TEST_F(AutoEnabling, StatusesThatCannotBeStoredAreFetchedByTheNextCall) {
     EXPECT_TRUE(IsFeatureAvailable(FeatureSRK2));
 }
 
-TEST_F(AutoEnabling, IsCompleteOnlyWhenTheServiceIsActive) {
+TEST_F(AutoEnabling, AMissingStatusIsAskedForOnLaterDaysUntilTheServiceIsActive) {
+    const auto callOn = [this](std::int32_t day) {
+        StopClockAt({3, day, 2025});
+        EXPECT_FALSE(AutoEnable());
+        return NewOperations();
+    };
+    StopClockAt({3, 4, 2025});
     SetAccount(With(&AccountAtService::addedStatus, ""));
     EXPECT_TRUE(AutoEnable());
     EXPECT_EQ(NewOperations(), "Query Update Add ");
-    EXPECT_FALSE(CrewlaneHelper::IsCompanyAutoEnabledForSRK());
+    EXPECT_TRUE(CrewlaneHelper::IsCompanyAutoEnabledForSRK());
+    EXPECT_EQ(callOn(4), "");
+    EXPECT_EQ(callOn(5), "Query "); // still without the status, and the service is not added again
+    EXPECT_EQ(callOn(5), "");
 
     SetAccount(With(&AccountAtService::status, "Active"));
-    AutoEnable();
-    EXPECT_EQ(NewOperations(), "Query ");
+    EXPECT_EQ(callOn(6), "Query ");
     EXPECT_TRUE(IsFeatureAvailable(FeatureSRK2));
-    EXPECT_TRUE(CrewlaneHelper::IsCompanyAutoEnabledForSRK());
-
     SetFeatureStatus(FeatureSRK2, ESG_FS_TERMINATED); // by the company
-    EXPECT_FALSE(AutoEnable());
-    EXPECT_EQ(NewOperations(), "");
+    EXPECT_EQ(callOn(7), "");
 }
 
 TEST_F(AutoEnabling, AnAuthorizationOfSeveralLinesIsNotSent) {

@@ -13,6 +13,8 @@
 
 #include <mutex>
 
+inline constexpr char codeWithData[] = "1"; // a reply with any other code than this and "0" has no content
+
 // The values are XML text.
 struct AccountAtService {
     std::string queryCode = "0", updateCode = "0", addCode = "0"; // "" = the service fails with status 500
@@ -79,9 +81,10 @@ private:
                              const std::string& content) {
         if (code.empty()) return HttpsServer::Response(500, "");
         const std::string outer = "ns2:" + verb + "_" + noun + "Response", inner = verb + noun + "Response";
-        return HttpsServer::Response(200, "<S:Envelope><S:Body><" + outer + "><" + inner + "><ResponseStatus><Code>" +
-                                              code + "</Code></ResponseStatus>" + (code == "0" ? content : "") + "</" +
-                                              inner + "></" + outer + "></S:Body></S:Envelope>");
+        return HttpsServer::Response(
+            200, "<S:Envelope><S:Body><" + outer + "><" + inner + "><ResponseStatus><Code>" + code +
+                     "</Code></ResponseStatus>" + (code == "0" || code == codeWithData ? content : "") + "</" + inner +
+                     "></" + outer + "></S:Body></S:Envelope>");
     }
 
     static std::string Statuses(const std::string& status) {

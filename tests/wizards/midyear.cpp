@@ -7,6 +7,7 @@
 #include "mapping/pscpitem.h"
 #include "mapping/pscutil.h"
 #include "tests/wizards/taxyear.h"
+#include "wizards/verifcallbacks.h"
 
 using Figures = std::vector<std::string>; // a text for each tax
 
@@ -86,6 +87,16 @@ public:
         return figures;
     }
 
+    // Returns the same as "1 3 ".
+    static std::string WrongQuarters() {
+        void* const results = VerifInit(/*perQuarter=*/1, 0);
+        std::string quarters;
+        for (std::int32_t quarter = 0; quarter < 4; ++quarter)
+            if (VerifIsEePbForQtr(results, 0, quarter)) quarters += std::to_string(quarter + 1) + " ";
+        VerifTerminate(results);
+        return quarters;
+    }
+
     std::int32_t withholding, cityTax;
 
 private:
@@ -106,6 +117,7 @@ struct Change {
     const char* name;
     void (*happens)(const Year&);
     std::vector<std::int32_t Year::*> taxes;
+    const char* wrongQuarters; // in which the checkup reports a wrong tax
     Figures afterCheckup;
     Figures afterCorrection;    // the present setup does not hold for the whole year, which is the default answer
     Figures ifSetupHeldAllYear; // empty if that is not asked
@@ -122,7 +134,7 @@ const Change changes[] = {
          year.PayIn({8, 11}, {});
          year.EditAnn([](auto& ann) { ann.SetSubjectToSSEC(0); });
      },
-     socialSecurityTaxes, Figures(2, "1000 / 62 / 6.2% | 1000 / 62 / 6.2% | 1000 / 62 / 6.2% | 0 / 0 / 6.2%"),
+     socialSecurityTaxes, "1 2 3 ", Figures(2, "1000 / 62 / 6.2% | 1000 / 62 / 6.2% | 1000 / 62 / 6.2% | 0 / 0 / 6.2%"),
      Figures(2, "1000 / 62 / 6.2% | 1000 / 62 / 6.2% | 1000 / 62 / 6.2% | 0 / 0 / 6.2%"),
      Figures(2, "0 / 0 / 6.2% | 0 / 0 / 6.2% | 0 / 0 / 6.2% | 0 / 0 / 6.2%")},
     {"ExemptFromStateWithholdingSinceAugust",
@@ -131,6 +143,7 @@ const Change changes[] = {
          year.EditAnn([](auto& ann) { ann.SetSubjectToSWH(0); });
      },
      {&Year::withholding},
+     "",
      {"1000 / 0 / 0% | 1000 / 0 / 0% | 2000 / 0 / 0% | 1000 / 0 / 0%"},
      {"1000 / 0 / 0% | 1000 / 0 / 0% | 2000 / 0 / 0% | 1000 / 0 / 0%"},
      {}},
@@ -139,7 +152,7 @@ const Change changes[] = {
          year.PayIn({2, 5, 7}, {});
          year.PayIn({8, 11}, {year.socialSecurity, year.socialSecurityCompany});
      },
-     socialSecurityTaxes, Figures(2, "0 / 0 / 6.2% | 0 / 0 / 6.2% | 1000 / 62 / 6.2% | 1000 / 62 / 6.2%"),
+     socialSecurityTaxes, "1 2 3 ", Figures(2, "0 / 0 / 6.2% | 0 / 0 / 6.2% | 1000 / 62 / 6.2% | 1000 / 62 / 6.2%"),
      Figures(2, "0 / 0 / 6.2% | 0 / 0 / 6.2% | 1000 / 62 / 6.2% | 1000 / 62 / 6.2%"),
      Figures(2, "1000 / 62 / 6.2% | 1000 / 62 / 6.2% | 2000 / 124 / 6.2% | 1000 / 62 / 6.2%")},
     {"TaxThatNoPaycheckHas",
@@ -147,6 +160,7 @@ const Change changes[] = {
          year.PayIn({2, 5, 7, 8, 11}, {});
      },
      socialSecurityTaxes,
+     "1 2 3 4 ",
      Figures(2, "1000 / 0 / 6.2% | 1000 / 0 / 6.2% | 2000 / 0 / 6.2% | 1000 / 0 / 6.2%"),
      Figures(2, "1000 / 62 / 6.2% | 1000 / 62 / 6.2% | 2000 / 124 / 6.2% | 1000 / 62 / 6.2%"),
      {}},
@@ -156,7 +170,8 @@ const Change changes[] = {
          year.PayIn({6, 7}, {});
          year.PayIn({8, 11}, {year.socialSecurity, year.socialSecurityCompany});
      },
-     socialSecurityTaxes, Figures(2, "1000 / 62 / 6.2% | 1000 / 62 / 6.2% | 1000 / 62 / 6.2% | 1000 / 62 / 6.2%"),
+     socialSecurityTaxes, "2 3 ",
+     Figures(2, "1000 / 62 / 6.2% | 1000 / 62 / 6.2% | 1000 / 62 / 6.2% | 1000 / 62 / 6.2%"),
      Figures(2, "1000 / 62 / 6.2% | 1000 / 62 / 6.2% | 1000 / 62 / 6.2% | 1000 / 62 / 6.2%"),
      Figures(2, "1000 / 62 / 6.2% | 2000 / 124 / 6.2% | 2000 / 124 / 6.2% | 1000 / 62 / 6.2%")},
     {"ExemptFromUnemploymentInsuranceUntilAugust",
@@ -166,6 +181,7 @@ const Change changes[] = {
          year.PayIn({8, 11}, {year.newYorkSui});
      },
      {&Year::newYorkSui},
+     "1 2 3 ",
      {"0 / 0 / 4.1% | 0 / 0 / 4.1% | 1000 / 41 / 4.1% | 1000 / 41 / 4.1%"},
      {"0 / 0 / 4.1% | 0 / 0 / 4.1% | 1000 / 41 / 4.1% | 1000 / 41 / 4.1%"},
      {"1000 / 41 / 4.1% | 1000 / 41 / 4.1% | 2000 / 82 / 4.1% | 1000 / 41 / 4.1%"}},
@@ -176,6 +192,7 @@ const Change changes[] = {
          year.PayIn({5, 8, 11}, {year.newYorkSui});
      },
      {&Year::newYorkSui},
+     "1 3 ",
      {"1000 / 0 / 4.1% | 1000 / 41 / 4.1% | 2000 / 41 / 4.1% | 1000 / 41 / 4.1%"},
      {"1000 / 41 / 4.1% | 1000 / 41 / 4.1% | 2000 / 82 / 4.1% | 1000 / 41 / 4.1%"},
      {}},
@@ -189,6 +206,7 @@ const Change changes[] = {
          year.PayIn({8, 11}, {year.socialSecurity, year.socialSecurityCompany});
      },
      socialSecurityTaxes,
+     "2 3 ",
      Figures(2, "1000 / 62 / 6.2% | 900 / 0 / 6.2% | 2000 / 62 / 6.2% | 1000 / 62 / 6.2%"),
      Figures(2, "1000 / 62 / 6.2% | 900 / 55.8 / 6.2% | 2000 / 124 / 6.2% | 1000 / 62 / 6.2%"),
      {}},
@@ -200,6 +218,7 @@ const Change changes[] = {
          year.Pay(year.ann, 11, 15, 1'000'00, {{year.newJerseySui}});
      },
      {&Year::newJerseySui},
+     "",
      {"5000 / 100 / 2% | 0 / 0 / 2% | 0 / 0 / 2% | 0 / 0 / 2%"},
      {"5000 / 100 / 2% | 0 / 0 / 2% | 0 / 0 / 2% | 0 / 0 / 2%"},
      {}},
@@ -210,6 +229,7 @@ const Change changes[] = {
          year.EditAnn([](auto& ann) { ann.SetSubjectToSSEC(0); });
      },
      {&Year::cityTax},
+     "1 2 3 ",
      {"1000 / 30 / 3% | 1000 / 30 / 3% | 1000 / 30 / 3% | 0 / 0 / 3%"},
      {"1000 / 30 / 3% | 1000 / 30 / 3% | 1000 / 30 / 3% | 0 / 0 / 3%"},
      {"0 / 0 / 3% | 0 / 0 / 3% | 0 / 0 / 3% | 0 / 0 / 3%"}},
@@ -220,6 +240,7 @@ const Change changes[] = {
          year.LiveInTheCity();
      },
      {&Year::cityTax},
+     "3 ",
      {"0 / 0 / 3% | 0 / 0 / 3% | 1000 / 30 / 3% | 1000 / 30 / 3%"},
      {"0 / 0 / 3% | 0 / 0 / 3% | 1000 / 30 / 3% | 1000 / 30 / 3%"},
      {"1000 / 30 / 3% | 1000 / 30 / 3% | 2000 / 60 / 3% | 1000 / 30 / 3%"}},
@@ -230,6 +251,7 @@ const Change changes[] = {
          year.PayIn({5, 6, 7}, {});
      },
      {&Year::cityTax},
+     "3 ",
      {"1000 / 30 / 3% | 0 / 0 / 3% | 1000 / 30 / 3% | 1000 / 30 / 3%"},
      {"1000 / 30 / 3% | 0 / 0 / 3% | 1000 / 30 / 3% | 1000 / 30 / 3%"},
      {"1000 / 30 / 3% | 2000 / 60 / 3% | 2000 / 60 / 3% | 1000 / 30 / 3%"}},
@@ -240,6 +262,7 @@ const Change changes[] = {
          year.PayIn({5, 6}, {});
      },
      {&Year::cityTax},
+     "",
      {"1000 / 30 / 3% | 0 / 0 / 3% | 1000 / 30 / 3% | 1000 / 30 / 3%"},
      {"1000 / 30 / 3% | 0 / 0 / 3% | 1000 / 30 / 3% | 1000 / 30 / 3%"},
      {}},
@@ -250,6 +273,7 @@ const Change changes[] = {
          Year::WorkIn(year.ann, year.newJersey);
      },
      {&Year::newYorkSui, &Year::newJerseySui},
+     "",
      {"1000 / 41 / 4.1% | 1000 / 41 / 4.1% | 1000 / 41 / 4.1% | 0 / 0 / 4.1%",
       "0 / 0 / 2% | 0 / 0 / 2% | 1000 / 20 / 2% | 1000 / 20 / 2%"},
      {"1000 / 41 / 4.1% | 1000 / 41 / 4.1% | 1000 / 41 / 4.1% | 0 / 0 / 4.1%",
@@ -263,6 +287,7 @@ const Change changes[] = {
          Year::WorkIn(year.ann, year.newJersey);
      },
      {&Year::newYorkSui, &Year::newJerseySui},
+     "2 3 ",
      {"1000 / 41 / 4.1% | 0 / 0 / 4.1% | 0 / 0 / 4.1% | 0 / 0 / 4.1%",
       "0 / 0 / 2% | 2000 / 20 / 2% | 2000 / 20 / 2% | 1000 / 20 / 2%"},
      {"1000 / 41 / 4.1% | 0 / 0 / 4.1% | 0 / 0 / 4.1% | 0 / 0 / 4.1%",
@@ -279,6 +304,7 @@ const Change changes[] = {
          year.PayIn({7, 11}, {year.newYorkSui});
      },
      {&Year::newYorkSui},
+     "",
      {"1000 / 41 / 4.1% | 1000 / 41 / 4.1% | 1000 / 50 / 5% | 1000 / 50 / 5%"},
      {"1000 / 41 / 4.1% | 1000 / 41 / 4.1% | 1000 / 50 / 5% | 1000 / 50 / 5%"},
      {}},
@@ -295,6 +321,7 @@ const Change changes[] = {
          year.PayIn({7, 11}, {year.newYorkSui, year.cityTax});
      },
      {&Year::newYorkSui, &Year::cityTax},
+     "",
      {"1000 / 41 / 4.1% | 1000 / 41 / 4.1% | 1000 / 50 / 5% | 1000 / 50 / 5%",
       "1000 / 30 / 3% | 1000 / 30 / 3% | 1000 / 40 / 4% | 1000 / 40 / 4%"},
      {"1000 / 41 / 4.1% | 1000 / 41 / 4.1% | 1000 / 50 / 5% | 1000 / 50 / 5%",
@@ -306,6 +333,7 @@ const Change changes[] = {
          year.PayIn({5}, {}, -3'000'00);
      },
      socialSecurityTaxes,
+     "1 ",
      Figures(2, "20000 / 1302 / 6.2% | -2000 / 0 / 6.2% | 0 / 0 / 6.2% | 0 / 0 / 6.2%"),
      Figures(2, "20000 / 1240 / 6.2% | -2000 / -124 / 6.2% | 0 / 0 / 6.2% | 0 / 0 / 6.2%"),
      {}},
@@ -319,6 +347,7 @@ const Change changes[] = {
          Year::WorkIn(year.ann, year.newYork);
      },
      {&Year::newYorkSui},
+     "",
      {"1000 / 10 / 1% | 1000 / 20 / 2% | -500 / -20.5 / 4.1% | 0 / 0 / 4.1%"},
      {"1000 / 10 / 1% | 1000 / 20 / 2% | -500 / -20.5 / 4.1% | 0 / 0 / 4.1%"},
      {}},
@@ -331,6 +360,7 @@ TEST_P(MidYear, LeavesTheOtherQuartersAsTheyWere) {
     change.happens(*this);
     Check();
     EXPECT_EQ(FiguresOf(change.taxes), change.afterCheckup);
+    EXPECT_EQ(WrongQuarters(), change.wrongQuarters);
 
     const bool isAsked = !change.ifSetupHeldAllYear.empty();
     EXPECT_EQ(left.setupUnclear, std::vector<std::string>(isAsked ? 1 : 0, "Ann"));

@@ -28,6 +28,7 @@
 #include "wizards/psapply.h"
 #include "wizards/signuprecord.h"
 #include "wizards/taxformreconciler.h"
+#include "wizards/wizapply.h"
 
 #include <gmock/gmock.h>
 #include <cstring>
@@ -376,8 +377,9 @@ TEST_F(SignUpWalk, NeedsAStoredBankAccountThatTheServiceTakes) {
         wizard.Type(AccountNumber, stored.accountNumber);
     };
     Run();
-    EXPECT_EQ(desk.panes.back(), BankPane) << Story();
-    EXPECT_THAT(desk.Texts(), Contains(ResourceText(text::BankDetailsNeeded).str()));
+    EXPECT_EQ(desk.panes.back(), ApplyPane) << Story(); // it goes on, but sends no application
+    EXPECT_EQ(std::ranges::count(desk.boxes, text::BankDetailsNeeded.entry, &Box::entry), 2);
+    EXPECT_FALSE(TaxServiceIsInUse() || HasPSUserID());
 }
 
 TEST_F(SignUpWalk, StoresTheStreetAddressThatIsTheMailingAddress) {
@@ -543,8 +545,30 @@ TEST_F(SignUpWalk, TaxesThatAreTooLowInThisQuarterPassOnceTheyAreShown) {
         wizard.Press(form::Checkup::Review);
     };
     RunUntil(CheckedPane);
-    EXPECT_THAT(
-        desk.Texts(), Contains(testing::ContainsRegex("too low:\n[^\n]*, Medicare Employee: [0-9.]+ instead of")));
+    EXPECT_THAT(desk.Texts(),
+                Contains(testing::ContainsRegex("quarter are off:\n[^\n]*, Medicare Employee: [0-9.]+ instead of")));
+}
+
+// The employee's taxes were right until she became exempt.
+TEST_F(SignUpWalk, AnExemptionDuringTheYearPassesAndThisQuarterIsStillChecked) {
+    OpenCafe();
+    RunSql("UPDATE line SET amount = amount + 200 WHERE trans = (SELECT max(rec) FROM trans WHERE view = 20) AND "
+           "payItem = (SELECT rec FROM pay_item WHERE name = 'Social Security Employee')");
+    CPayrollEmployee exempt(static_cast<std::int32_t>(
+        Number("SELECT max(employee) FROM line WHERE trans = (SELECT max(rec) FROM trans WHERE view = 20)")));
+    exempt.SetSubjectToMCARE(0);
+    ASSERT_TRUE(exempt.WriteToDisk(WriteChanged));
+    const std::string name = exempt.GetName().str();
+    desk.OnDialog("employee_taxes", [](Values&) { return true; });
+    at[EmployeeTaxesPane] = [](WizardDriver& wizard) { wizard.Press(EditFederalTaxes); };
+    at[DifferencesPane] = [](WizardDriver& wizard) { wizard.Press(form::Checkup::Review); };
+    RunUntil(CheckedPane);
+    EXPECT_THAT(desk.panes, Contains(DifferencesPane));
+    EXPECT_THAT(desk.Texts(),
+                Contains(testing::AllOf(
+                    testing::ContainsRegex("this quarter are off:(\n.*)*" + name + ", Social Security Employee: "),
+                    testing::ContainsRegex(
+                        "earlier quarters are off:(\n.*)*" + name + ", Medicare Employee: [0-9.]+ instead of 0.00"))));
 }
 
 TEST_F(SignUpWalk, ADifferenceOfMoreThanADollarBarsTheSendUntilItIsCorrected) {
@@ -635,6 +659,21 @@ TEST_F(SignUpWalk, DoesNotUploadPaychecksWhoseTaxesTheServiceIsToPay) {
     EXPECT_EQ(service.Holdings(UserId()).paychecks.size(), before.paychecks.size()) << Story();
     EXPECT_TRUE(Send().sent);
     EXPECT_EQ(service.Holdings(UserId()).transactions.size(), before.transactions.size() + 1);
+}
+
+// The frame proposes the next pane of its form.
+TEST_F(SignUpWalk, NamesTheNextPaneWhateverTheFrameProposes) {
+    OpenCafe({2, 20, 2025});
+    CWizApply wizard(ApplySignUp, noServiceKind);
+    ASSERT_TRUE(wizard.ApplyInit());
+    for (const auto& [pane, expected] :
+         {std::pair(PrincipalPane, BankPane), std::pair(ConfirmationPane, NotConfirmedPane),
+          std::pair(DepositsPane, DepositActivePane), std::pair(FiledAmountsPane, LastYearPane),
+          std::pair(BalancingPane, FiledAmountsPane)}) {
+        std::int16_t next = SentPane;
+        EXPECT_TRUE(wizard.OnNext(pane, next)) << pane;
+        EXPECT_EQ(next, expected) << pane;
+    }
 }
 
 // --- the short forms

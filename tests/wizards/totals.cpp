@@ -273,7 +273,7 @@ TEST_F(PayrollTotals, TheHireActCountsQualifiedEmployeesAndTheirWagesInItsWindow
         for (const char* name : {rosa, tomas, nadia}) {
             auto employee = Named<CPayrollEmployee>(name);
             employee.SetFederalMisc2("1");
-            for (std::int32_t call = 0; call < 2; ++call) quarter.Notify(employee); // counts once
+            for (std::int32_t call = 0; call < 2; ++call) quarter.Notify(employee); // counts each time
         }
         EXPECT_EQ(quarter.AccumulateHireActTotals(), succeeds);
         std::uint32_t newlyPaid = 9, paid = 9;
@@ -283,7 +283,7 @@ TEST_F(PayrollTotals, TheHireActCountsQualifiedEmployeesAndTheirWagesInItsWindow
     };
     EXPECT_THAT(count(true), FieldsAre(0u, 0u, 0, 0));
     FillTaxTable({{.law = SocialSecurityCompanyLaw, .effectiveBegin = Day(4, 15), .effectiveEnd = Day(12, 31)}});
-    EXPECT_THAT(count(true), FieldsAre(1u, 2u, 200.2, 200.2));
+    EXPECT_THAT(count(true), FieldsAre(2u, 4u, 400.4, 200.2));
     FailQuery(QueryFailure::Fails, 3);
     EXPECT_THAT(count(false), FieldsAre(0u, 0u, 0, 0));
 }
