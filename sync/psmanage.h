@@ -163,7 +163,8 @@ private:
     std::int32_t m_nTotal = 1;
     std::map<std::int32_t, std::vector<VXComplianceItemSettingGroup>> m_complianceSettings; // by record number
     bool m_bComplianceSettingsValidated = false;
-    // The last entries that the upload has read in the logs of deleted records and of voided paychecks.
+    // The last entries that the upload has read in the logs of deleted records and of voided paychecks. A request that
+    // this manager has not built counts as one with all entries.
     std::uint32_t m_lastDeleted = UINT32_MAX;
     std::uint32_t m_lastVoided = UINT32_MAX;
     bool m_sendsPaychecks = false;                 // false before the service starts: they are locked but not sent
