@@ -29,6 +29,7 @@ class OEPayrollUpdateData;
 class OEPayrollUpdateRs;
 class OETaxServiceStatus;
 class Renumbering;
+enum class UploadHold : std::uint8_t;
 struct LineOfID;
 struct NextIds;
 
@@ -129,6 +130,9 @@ private:
     // Download
     struct UpdateProgress;
     PSStatErrCode ApplyUpdate(OEPayrollUpdateRs& response, UpdateProgress& progress);
+    PSStatErrCode PrepareUpload(const UpdateProgress& progress);
+    UploadHold FindHold(const UpdateProgress& progress) const;
+    bool UploadLacksTaxes() const;
     bool DisplayComplSettingsMessage(const OEPayrollUpdateRs& response);
     static void SyncGuidelineStatus(const OEGuidelineStatus* status);
     static PSStatErrCode UpdateGuidelineStatus(const OEGuidelineStatus* status);
@@ -139,7 +143,7 @@ private:
     bool StoreTokenAndSettlePaychecks(const OEPayrollUpdateRs& response);
     bool ResetPaychecksNotReceived(const OEPayrollUpdateRs& response);
     PSStatErrCode TakeStartOfTaxService(const OEPayrollUpdateRs& response, OEString& message);
-    PSStatErrCode TakeStatuses(const OEPayrollUpdateRs& response, OEString& message);
+    PSStatErrCode StoreStatusesOfUpdate(const OEPayrollUpdateRs& response, OEString& message);
     void RebuildUploads();                           // has the queued uploads rebuilt before they are sent
     static PSStatErrCode Failed(PSStatErrCode code); // records the code and returns it
 

@@ -64,7 +64,7 @@ bool MayStoreStatuses(const CPayrollServiceManager& manager) {
 }
 
 // Returns false on failure. The service may report a status only once, so it must not be lost to a failed read.
-bool TakeStatus(const CPayrollServiceManager& manager, FSFeature feature, std::int32_t status) {
+bool StoreStatus(const CPayrollServiceManager& manager, FSFeature feature, std::int32_t status) {
     const ReadWatch reads;
     return MayStoreStatuses(manager) ? ChangeFeatureStatus(feature, status) : !reads.Failed();
 }
@@ -127,7 +127,7 @@ PSStatErrCode CPayrollServiceManager::UpdateDirectDepositStatus(const OEDirectDe
         Log::Error("PS_ERROR: VX could not recognize the OFX direct deposit mode.\n");
         return Recorded(PSStatNotProcessed, reason);
     }
-    if (!TakeStatus(*this, FeatureDD, mode)) return Recorded(PSStatNotProcessed, reason);
+    if (!StoreStatus(*this, FeatureDD, mode)) return Recorded(PSStatNotProcessed, reason);
     if (mode == ESG_FS_TERMINATED) message += TerminationText(text::DirectDepositEnded, reason) + "\n\n";
     return Recorded(PSStatSuccess, reason);
 }
@@ -141,7 +141,7 @@ PSStatErrCode CPayrollServiceManager::UpdateTaxServiceStatus(const OETaxServiceS
         Log::Error("PS_ERROR: VX could not recognize the OFX tax service mode.\n");
         return Recorded(PSStatNotProcessed, reason);
     }
-    if (!TakeStatus(*this, FeatureTFP, mode)) return Recorded(PSStatNotProcessed, reason);
+    if (!StoreStatus(*this, FeatureTFP, mode)) return Recorded(PSStatNotProcessed, reason);
     if (mode == ESG_FS_TERMINATED) message += TerminationText(text::TaxServiceEnded, reason) + "\n";
     if (mode == ESG_FS_ACTIVE && MayStoreStatuses(*this) && status->ValidateTag(OE_ID_HALVPS_DTACTIVE)) {
         const OEPayrollDateTime day = status->GetDateActive();
