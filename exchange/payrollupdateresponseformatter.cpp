@@ -304,9 +304,9 @@ void CPayrollUpdateResponseFormatter::AddTransactionDetail(const OEPayrollUpdate
         AppendRows(m_text, PaycheckRows(Update(), InRegister::Missing), false);
         m_text.AppendText(unrecordedPaychecksNotice);
         const EmployeeManagement::SubscriptionDrivenBehaviors service;
-        const bool uploads = service.CanUploadCloudData() || service.CanUploadUsageData();
-        if (uploads) m_text.AppendText(countedTwiceAdvice);
-        if (!uploads || AnyServiceIsInUse()) m_text.AppendText(unrecordedDepositsAdvice);
+        const bool uploadsChecks = service.CanUploadCloudData() || service.CanUploadUsageData();
+        if (uploadsChecks) m_text.AppendText(countedTwiceAdvice);
+        if (!uploadsChecks || AnyServiceIsInUse()) m_text.AppendText(unrecordedDepositsAdvice);
     }
 }
 

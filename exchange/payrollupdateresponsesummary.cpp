@@ -46,8 +46,8 @@ bool CPayrollUpdateResponseSummary::Calculate() {
         const OEPayCheck& paycheck = *m_data->GetPayCheckMod(i);
         if (NeedsNoRecord(paycheck)) continue;
         ++paychecks;
-        m_unrecordedPaychecks +=
-            (reportsMissing || (m_skipped.depositsOnly && HasDepositsOnly(paycheck))) && IsUnrecordedPaycheck(paycheck);
+        const bool isSkipped = m_skipped.depositsOnly && HasDepositsOnly(paycheck);
+        m_unrecordedPaychecks += (reportsMissing || isSkipped) && IsUnrecordedPaycheck(paycheck);
         m_unrecordedVoids += IsUnrecordedVoid(paycheck);
     }
     for (std::uint32_t i = 0; i < m_data->GetNumPayrollTxMod(); ++i)

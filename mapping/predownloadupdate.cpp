@@ -85,16 +85,16 @@ bool GivesUpName(const CName& holder, const OEPayrollUpdateData& data) {
     return IsRenamed(employee, data);
 }
 
-// After a lost response the service reports the company's own deletions too, which change nothing here.
+// After a lost response the service also reports the company's own deletions, which change nothing here.
 bool DeletesListRecords(const OEPayrollUpdateData& data) {
-    CWendraDeletedItemsLog own;
-    std::set<std::uint32_t> items, employees;
-    for (auto id = own.FirstPayItem(); id != 0; id = own.NextPayItem()) items.insert(static_cast<std::uint32_t>(id));
-    for (auto id = own.FirstEmp(); id != 0; id = own.NextEmp()) employees.insert(static_cast<std::uint32_t>(id));
+    CWendraDeletedItemsLog log;
+    std::set<std::int32_t> ownItems, ownEmployees;
+    for (auto id = log.FirstPayItem(); id != 0; id = log.NextPayItem()) ownItems.insert(id);
+    for (auto id = log.FirstEmp(); id != 0; id = log.NextEmp()) ownEmployees.insert(id);
     for (std::uint32_t i = 0; i < data.GetNumPayrollItemDelID(); ++i)
-        if (!items.contains(OfxTransactionID(data.GetPayrollItemDelID(i)))) return true;
+        if (!ownItems.contains(OfxStringToLong(data.GetPayrollItemDelID(i)))) return true;
     for (std::uint32_t i = 0; i < data.GetNumEmployeeDelID(); ++i)
-        if (!employees.contains(OfxTransactionID(data.GetEmployeeDelID(i)))) return true;
+        if (!ownEmployees.contains(OfxStringToLong(data.GetEmployeeDelID(i)))) return true;
     return false;
 }
 

@@ -15,7 +15,7 @@ inline constexpr char nonDDStarted[] = "NON_DD_STARTED";
 inline constexpr char nonDDActiveProgress[] = "NON_DD_ACTIVE_EMPLOYEES_RECNUM";
 inline constexpr char nonDDInactiveProgress[] = "NON_DD_INACTIVE_EMPLOYEES_RECNUM";
 inline constexpr char nonDDPaycheckStart[] = "NON_DD_PAYCHECK_START_TIMESTAMP";
-inline constexpr char nonDDFormerStart[] = "NON_DD_FORMER_PAYCHECK_START"; // of the cycle before
+inline constexpr char nonDDFormerStart[] = "NON_DD_FORMER_PAYCHECK_START"; // that of the last cycle
 
 // Both return an empty value for a preference that was never written. A failed read shows in a ReadWatch.
 std::string CompanyPreference(const char* name);

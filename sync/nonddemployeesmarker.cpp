@@ -106,12 +106,12 @@ bool NonDDEmployeesMarker::ScanAndMarkEmployeesInBatches() const {
 
 bool NonDDEmployeesMarker::IsMarkingComplete() { return GetLastMarkedEmployeePrefValue(INACTIVE) == noEmployeeLeft; }
 
-// Paychecks from this day on are new, the earlier ones historical.
+// Paychecks from this day on are new, the earlier ones historical. A restart takes the former start again.
 bool NonDDEmployeesMarker::OnMarkingComplete() {
     if (!CompanyPreference(nonDDPaycheckStart).empty()) return true;
     const std::string former = CompanyPreference(nonDDFormerStart);
-    const std::uint32_t time = SystemTimeAndTimeTConverter::timestamp(former);
-    const bool isUsable = time != 0 && time <= GetVXSystemTime(); // one that is ahead of the clock would bar all
+    const std::uint32_t time = SystemTimeAndTimeTConverter::timestamp(former); // 0 if it is none
+    const bool isUsable = time != 0 && time <= GetVXSystemTime(); // with one ahead of the clock, nothing is marked
     const std::string start = isUsable ? former : std::string(GetVXSystemTimeString());
     return DBPreferences::SetCompanyDBPreference(nonDDPaycheckStart, start).Succeeded();
 }

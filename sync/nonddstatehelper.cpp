@@ -55,7 +55,7 @@ std::optional<std::int32_t> SwitchedThreshold(const char* key, const char* opera
     return threshold;
 }
 
-// The paychecks written before a restart are new also after it.
+// The start is kept aside, because the paychecks written before a restart are new also after it.
 bool EmptyPaycheckStart() {
     const ReadWatch reads;
     const std::string start = CompanyPreference(nonDDPaycheckStart);

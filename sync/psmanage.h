@@ -29,6 +29,7 @@ class OEPayrollUpdateData;
 class OEPayrollUpdateRs;
 class OETaxServiceStatus;
 class Renumbering;
+enum class UploadHold : std::uint8_t;
 struct LineOfID;
 struct NextIds;
 
@@ -129,6 +130,9 @@ private:
     // Download
     struct UpdateProgress;
     PSStatErrCode ApplyUpdate(OEPayrollUpdateRs& response, UpdateProgress& progress);
+    PSStatErrCode PrepareUpload(const UpdateProgress& progress);
+    UploadHold FindHold(const UpdateProgress& progress) const;
+    bool UploadLacksTaxes() const;
     bool DisplayComplSettingsMessage(const OEPayrollUpdateRs& response);
     static void SyncGuidelineStatus(const OEGuidelineStatus* status);
     static PSStatErrCode UpdateGuidelineStatus(const OEGuidelineStatus* status);
@@ -139,7 +143,7 @@ private:
     bool StoreTokenAndSettlePaychecks(const OEPayrollUpdateRs& response);
     bool ResetPaychecksNotReceived(const OEPayrollUpdateRs& response);
     PSStatErrCode TakeStartOfTaxService(const OEPayrollUpdateRs& response, OEString& message);
-    PSStatErrCode TakeStatuses(const OEPayrollUpdateRs& response, OEString& message);
+    PSStatErrCode StoreStatusesOfUpdate(const OEPayrollUpdateRs& response, OEString& message);
     void RebuildUploads();                           // has the queued uploads rebuilt before they are sent
     static PSStatErrCode Failed(PSStatErrCode code); // records the code and returns it
 
@@ -163,7 +167,8 @@ private:
     std::int32_t m_nTotal = 1;
     std::map<std::int32_t, std::vector<VXComplianceItemSettingGroup>> m_complianceSettings; // by record number
     bool m_bComplianceSettingsValidated = false;
-    // The last entries that the upload has read in the logs of deleted records and of voided paychecks.
+    // The last entries that the upload has read in the logs of deleted records and of voided paychecks. A request that
+    // this manager has not built counts as one with all entries.
     std::uint32_t m_lastDeleted = UINT32_MAX;
     std::uint32_t m_lastVoided = UINT32_MAX;
     bool m_sendsPaychecks = false;                 // false before the service starts: they are locked but not sent

@@ -170,7 +170,7 @@ bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
     return companyConfirmed;
 }
 
-// The company information has no lock, so another user may have marked it again since the upload read it.
+// The company information has no lock, so another user may have marked it again since this manager's upload read it.
 bool CPayrollServiceManager::ConfirmCompanyInfoSent() const {
     CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
     return UnlessReadFails([&] {

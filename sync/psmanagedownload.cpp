@@ -40,6 +40,15 @@
 
 using EmployeeManagement::SubscriptionDrivenBehaviors;
 
+// Why the upload that follows an update is held back, so that the user can look at the payroll first.
+enum class UploadHold : std::uint8_t {
+    None,
+    PaidPayrollIsMissing, // in the company file, so that the upload may pay it again
+    LostDepositsTooOld,   // they never arrived, and can no longer be sent
+    TaxesAreMissing,      // in the upload, because the tax service has only just begun
+    DataWasRecovered,
+};
+
 namespace {
 
 constexpr char guidelineAccessPoint[] = "SEND_PAYROLL_DATA_DR";
@@ -83,6 +92,18 @@ bool UploadFollows(const COfxPayrollQueue& queue, PayrollServiceTransferType typ
 }
 
 bool DepositUploadFollows(const COfxPayrollQueue& queue) { return UploadFollows(queue, DirectDepositTransfer); }
+
+// The details of the final status.
+TextId TextOf(UploadHold hold) {
+    switch (hold) {
+    case UploadHold::PaidPayrollIsMissing: return text::PaidPayrollIsMissing;
+    case UploadHold::LostDepositsTooOld: return text::LostDepositsTooOld;
+    case UploadHold::DataWasRecovered: return text::PayrollNotSentYet;
+    case UploadHold::TaxesAreMissing: // has a message box of its own
+    case UploadHold::None: break;
+    }
+    return {};
+}
 
 // Whether the service will pay the direct deposits of that upload.
 bool PaysDepositsNext(const COfxPayrollQueue& queue) {
@@ -159,61 +180,75 @@ struct CPayrollServiceManager::UpdateProgress {
     bool recordsLocked = false;    // by another user, so that the data was not applied
     bool lacksPaidPayroll = false; // an upload follows that may pay it again
     bool isSettled = true;         // false if the data is left to the next exchange
+    bool attended = false;         // a user is there to read messages, and the company has a service
+    bool warned = false;           // of recovered data
 };
 
 PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, std::uint8_t downloadOption,
                                                    bool& noService) {
     UpdateProgress progress;
     m_freedTooOldDeposit = m_lostHistory = false;
-    PSStatErrCode result = ApplyUpdate(*response, progress);
+    const PSStatErrCode result = ApplyUpdate(*response, progress);
     m_unanswered = {}; // releases their locks
     noService = NoServiceIsInUse();
     const bool applied = result == PSStatSuccess;
 
     // Also after a failure: the next download finds these transactions in the file and warns of nothing.
-    const bool attended = !IsBackground() && AnyServiceIsInUse();
-    const bool warned = attended && downloadOption != QuietUpdate &&
-                        WarnOfRecovery(progress.transRecreated, progress.companyInfoChanged);
+    progress.attended = !IsBackground() && AnyServiceIsInUse();
+    progress.warned = progress.attended && downloadOption != QuietUpdate &&
+                      WarnOfRecovery(progress.transRecreated, progress.companyInfoChanged);
     if (!Finish(progress.message, applied && progress.isSettled) && applied) return Failed(PSStatNotProcessed);
-    if (!applied) return result;
-    const bool sendsDeposits = DepositUploadFollows(*m_pQueue);
+    return applied ? PrepareUpload(progress) : result;
+}
+
+// Returns PSStatSuccessWithText, which stops the exchange before its upload, if the user is to look at the payroll
+// first.
+PSStatErrCode CPayrollServiceManager::PrepareUpload(const UpdateProgress& progress) {
     // The update may have shown that an unanswered first upload never arrived.
-    if (sendsDeposits && !(UnmarkHistoryOfFailedUpload(/*afterUpdate=*/true) && UnmarkUnusedPayrollItems()))
+    if (DepositUploadFollows(*m_pQueue) &&
+        !(UnmarkHistoryOfFailedUpload(/*afterUpdate=*/true) && UnmarkUnusedPayrollItems()))
         return Failed(PSStatNotProcessed);
-    // The type was chosen before the update, for direct deposits or for a mere application. Neither upload has taxes.
-    const bool sendsForApplication = !m_bSendTaxReady && UploadFollows(*m_pQueue, BalanceFileTransfer);
-    const bool lacksTaxes = (sendsDeposits || sendsForApplication) && TaxServiceIsActive();
-    if (lacksTaxes) WarnMsgO({HERE}, text::TaxServiceBeganDuringSend);
+    if (UploadLacksTaxes()) WarnMsgO({HERE}, text::TaxServiceBeganDuringSend);
+    const UploadHold hold = FindHold(progress);
+    const bool stops = hold != UploadHold::None || progress.warned;
     // A first upload carries the earlier paychecks.
-    const bool taxServiceBegan = progress.statusesBefore.taxService != ESG_FS_ACTIVE && TaxServiceIsActive();
-    const bool stopsFirstUpload = m_bSendTaxReady && warned && TaxServiceIsActive();
+    const bool stopsFirstUpload = m_bSendTaxReady && stops && TaxServiceIsActive();
     if (stopsFirstUpload && !UnmarkHistoryOfStoppedUpload()) return Failed(PSStatNotProcessed);
+    const bool taxServiceBegan = progress.statusesBefore.taxService != ESG_FS_ACTIVE && TaxServiceIsActive();
     const bool leavesHistory = !m_bSendTaxReady && (taxServiceBegan || (m_lostHistory && TaxServiceIsActive()));
-    if (stopsFirstUpload || (attended && leavesHistory)) TellOfPaychecksBeforeTaxService();
-    // This code stops the exchange before the upload, so that the user can look at the payroll first. The deposits
-    // of a first upload are history, so their age does not matter.
-    const bool hasTooOldDeposit = m_freedTooOldDeposit && !m_bSendTaxReady;
-    const bool stops = warned || lacksTaxes || hasTooOldDeposit || progress.lacksPaidPayroll;
-    if (stops) result = PSStatSuccessWithText;
-    TextId detail;
-    if (progress.lacksPaidPayroll) detail = text::PaidPayrollIsMissing;
-    else if (hasTooOldDeposit) detail = text::LostDepositsTooOld;
-    else if (warned && !lacksTaxes && UploadFollows(*m_pQueue)) detail = text::PayrollNotSentYet;
-    RecordStatus(attended || stops ? PSKindConfirmation : PSKindServiceStatus, result, detail);
+    if (stopsFirstUpload || (progress.attended && leavesHistory)) TellOfPaychecksBeforeTaxService();
+
+    const PSStatErrCode result = stops ? PSStatSuccessWithText : PSStatSuccess;
+    RecordStatus(progress.attended || stops ? PSKindConfirmation : PSKindServiceStatus, result, TextOf(hold));
     return result;
+}
+
+// Of several reasons, the first one here is told.
+UploadHold CPayrollServiceManager::FindHold(const UpdateProgress& progress) const {
+    if (progress.lacksPaidPayroll) return UploadHold::PaidPayrollIsMissing;
+    // The deposits of a first upload are history, so their age does not matter.
+    if (m_freedTooOldDeposit && !m_bSendTaxReady) return UploadHold::LostDepositsTooOld;
+    if (UploadLacksTaxes()) return UploadHold::TaxesAreMissing;
+    return progress.warned && UploadFollows(*m_pQueue) ? UploadHold::DataWasRecovered : UploadHold::None;
+}
+
+// Its type was chosen before the update, for direct deposits or for a mere application. Neither carries taxes.
+bool CPayrollServiceManager::UploadLacksTaxes() const {
+    const bool isForApplication = !m_bSendTaxReady && UploadFollows(*m_pQueue, BalanceFileTransfer);
+    return (DepositUploadFollows(*m_pQueue) || isForApplication) && TaxServiceIsActive();
 }
 
 // Every failure is recorded in the session's log by the step that meets it.
 PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, UpdateProgress& progress) {
     if (!DisplayComplSettingsMessage(response)) return PSStatAborted;
     const ReadWatch reads; // with a service that could not be read, data would be skipped and never sent again
-    // The response to an upload of a company without direct deposit reports the statuses too, and they are taken there.
-    const bool takesStatuses =
-        !IsBackground() && !(DepositUploadFollows(*m_pQueue) && NonDDHelper::GetInstance().GetNonDDEligibilityStatus());
-    const bool endsTaxService = takesStatuses && EndsTaxService(response);
-    if (takesStatuses && !endsTaxService) {
+    // The response to an upload of a company without direct deposit reports the statuses too, and they are stored then.
+    const bool leavesStatuses =
+        IsBackground() || (DepositUploadFollows(*m_pQueue) && NonDDHelper::GetInstance().GetNonDDEligibilityStatus());
+    const bool endsTaxService = !leavesStatuses && EndsTaxService(response);
+    if (!leavesStatuses && !endsTaxService) {
         const PSStatErrCode statuses = BeginsTaxService(response) ? TakeStartOfTaxService(response, progress.message)
-                                                                  : TakeStatuses(response, progress.message);
+                                                                  : StoreStatusesOfUpdate(response, progress.message);
         if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
     }
     SyncGuidelineStatus(response.GetGuidelineStatus());
@@ -242,7 +277,7 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
     // A repeat can succeed after a lock or a failed read. Other data must not keep the service from ending.
     if (!applied && (!endsTaxService || progress.recordsLocked || reads.Failed())) return PSStatNotProcessed;
     if (endsTaxService) {
-        const PSStatErrCode statuses = TakeStatuses(response, progress.message);
+        const PSStatErrCode statuses = StoreStatusesOfUpdate(response, progress.message);
         if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
         RebuildUploads();
     }
@@ -275,14 +310,14 @@ PSStatErrCode CPayrollServiceManager::TakeStartOfTaxService(const OEPayrollUpdat
     // The service may have the payroll items only from uploads without a PIN, as in BeginTaxService.
     const bool areNumbered = GetPPayrollDynPrefs()->GetLocalNextPayrollItemID() > INITIAL_ID_VALUE;
     if (areNumbered && !PayrollItemAssignPSIDs(false, /*remarkNumbered=*/true)) return Failed(PSStatNotProcessed);
-    const PSStatErrCode statuses = TakeStatuses(response, message);
+    const PSStatErrCode statuses = StoreStatusesOfUpdate(response, message);
     if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
     const bool settled = !handsOver || HandChecksToTaxService(GetOnTaxServiceDate());
     return settled && !reads.Failed() && transaction.Commit() ? statuses : Failed(PSStatNotProcessed);
 }
 
-// Tells the user of the deposits that the end of direct deposit leaves unpaid.
-PSStatErrCode CPayrollServiceManager::TakeStatuses(const OEPayrollUpdateRs& response, OEString& message) {
+// Also tells the user of the deposits that the end of direct deposit leaves unpaid.
+PSStatErrCode CPayrollServiceManager::StoreStatusesOfUpdate(const OEPayrollUpdateRs& response, OEString& message) {
     const ReadWatch reads;
     UnsentDeposits unsent; // read first, because the end of the tax service clears the marks
     if (EndsDirectDeposit(response, EndsTaxService(response)))

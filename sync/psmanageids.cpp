@@ -54,7 +54,7 @@ void ReportLoweredId(const char* warning) {
                               NonDDHelper::GetInstance().GetNonDDEligibilityStatus();
     if (inBackground) return;
     if (PSPalvoSession* const session = PSPalvoSession::_pPaySession) session->DisableMsgDisplay(); // this says it all
-    VXWarnMsgO({HERE}, warning + ("\n\n" + ResourceText(text::ServiceLacksPayroll).str()));
+    VXWarnMsgO({HERE}, std::string(warning) + "\n\n" + ResourceText(text::ServiceLacksPayroll).str());
 }
 
 // A counter is never lowered: it would assign IDs that records already have.

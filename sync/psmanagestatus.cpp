@@ -7,7 +7,6 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
-#include "host/corekit/text.h"
 #include "host/dialogkit/messages.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/failedreads.h"
@@ -25,6 +24,7 @@
 #include "service/servicelevel.h"
 #include "service/servicestates.h"
 #include "service/serviceutils.h"
+#include "service/validate.h"
 #include "sync/nextids.h"
 #include "sync/psmanage.h"
 
@@ -54,19 +54,19 @@ std::optional<std::uint16_t> ReportedTaxStatus(const OEPayrollUpdateRs& response
 // Any other token would count as never synchronised.
 bool IsRealToken(const OEString& token) { return !token.IsEmpty() && !IsOfxMarker(token) && token != "-1"; }
 
-// The end of the tax service leaves a record without a service. A status stored there would turn on a service that has
-// no level, and no later update could be applied. Enrolling or a recovery brings the service back. A sign-up works
-// without a level, and leaves both services applied for.
-bool TakesStatuses(const CPayrollServiceManager& manager) {
-    const ClassicPayrollService* const record = CachedClassicServiceRecord();
-    const bool hasLeft = record && !Util::FieldText(record->GetEsWendraUserID()).empty(); // keeps its user ID
-    return manager.m_bDisasterRecovery || !hasLeft || WhatClassicService() >= 0 || AnyServiceIsInUse();
+// The end of the tax service leaves a record with a user ID but without a plan. A status stored there would turn on a
+// service that has no level, and no later update could be applied. Enrolling or a recovery brings the service back. A
+// sign-up works without a level, and leaves both services applied for.
+bool HasLeftService() { return HasPSUserID() && WhatClassicService() < 0 && !AnyServiceIsInUse(); }
+
+bool MayStoreStatuses(const CPayrollServiceManager& manager) {
+    return manager.m_bDisasterRecovery || !HasLeftService();
 }
 
 // Returns false on failure. The service may report a status only once, so it must not be lost to a failed read.
-bool TakeStatus(const CPayrollServiceManager& manager, FSFeature feature, std::int32_t status) {
+bool StoreStatus(const CPayrollServiceManager& manager, FSFeature feature, std::int32_t status) {
     const ReadWatch reads;
-    return TakesStatuses(manager) ? ChangeFeatureStatus(feature, status) : !reads.Failed();
+    return MayStoreStatuses(manager) ? ChangeFeatureStatus(feature, status) : !reads.Failed();
 }
 
 } // namespace
@@ -77,7 +77,7 @@ bool CPayrollServiceManager::EndsTaxService(const OEPayrollUpdateRs& response) {
 }
 
 bool CPayrollServiceManager::BeginsTaxService(const OEPayrollUpdateRs& response) const {
-    return ReportedTaxStatus(response) == ESG_FS_ACTIVE && !TaxServiceIsActive() && TakesStatuses(*this) &&
+    return ReportedTaxStatus(response) == ESG_FS_ACTIVE && !TaxServiceIsActive() && MayStoreStatuses(*this) &&
            !m_bSendTaxReady;
 }
 
@@ -127,7 +127,7 @@ PSStatErrCode CPayrollServiceManager::UpdateDirectDepositStatus(const OEDirectDe
         Log::Error("PS_ERROR: VX could not recognize the OFX direct deposit mode.\n");
         return Recorded(PSStatNotProcessed, reason);
     }
-    if (!TakeStatus(*this, FeatureDD, mode)) return Recorded(PSStatNotProcessed, reason);
+    if (!StoreStatus(*this, FeatureDD, mode)) return Recorded(PSStatNotProcessed, reason);
     if (mode == ESG_FS_TERMINATED) message += TerminationText(text::DirectDepositEnded, reason) + "\n\n";
     return Recorded(PSStatSuccess, reason);
 }
@@ -141,9 +141,9 @@ PSStatErrCode CPayrollServiceManager::UpdateTaxServiceStatus(const OETaxServiceS
         Log::Error("PS_ERROR: VX could not recognize the OFX tax service mode.\n");
         return Recorded(PSStatNotProcessed, reason);
     }
-    if (!TakeStatus(*this, FeatureTFP, mode)) return Recorded(PSStatNotProcessed, reason);
+    if (!StoreStatus(*this, FeatureTFP, mode)) return Recorded(PSStatNotProcessed, reason);
     if (mode == ESG_FS_TERMINATED) message += TerminationText(text::TaxServiceEnded, reason) + "\n";
-    if (mode == ESG_FS_ACTIVE && TakesStatuses(*this) && status->ValidateTag(OE_ID_HALVPS_DTACTIVE)) {
+    if (mode == ESG_FS_ACTIVE && MayStoreStatuses(*this) && status->ValidateTag(OE_ID_HALVPS_DTACTIVE)) {
         const OEPayrollDateTime day = status->GetDateActive();
         if (day.IsEmpty()) {
             Log::CheckFailed("!ofxDt.IsEmpty()");

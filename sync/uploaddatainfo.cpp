@@ -38,7 +38,7 @@ std::vector<std::uint32_t> TransactionsOf(std::span<const PendingTxEntry> entrie
 bool CUploadDataInfo::Collect(const UploadLevel& level) {
     const auto sends = [&](OETagID records) { return level.Lists(OE_ID_HALVPS_SYNCSWITCHES, records); };
     const bool firstUpload = sends(OE_ID_HALVPS_SYNCPRESERVICEADVICE);
-    Reset();
+    *this = {}; // the old locks are released before new ones are taken
     const WithoutLockAssertions quiet;
     // Employees come last, because paychecks may name employees who are not marked.
     return (!sends(OE_ID_HALVPS_SYNCPITEMS) || AcquireToSendPayrollItemLocks()) &&
@@ -46,12 +46,6 @@ bool CUploadDataInfo::Collect(const UploadLevel& level) {
             AcquireToSendPayrollTransactionLocks(sends(OE_ID_HALVPS_SYNCALLTXTABLES), firstUpload)) &&
            (!sends(OE_ID_HALVPS_SYNCPAYCHKS) || AcquireToSendPaycheckLocks()) &&
            (!sends(OE_ID_HALVPS_SYNCEMPS) || AcquireToSendEmployeeLocks());
-}
-
-void CUploadDataInfo::Reset() {
-    *this = {}; // the old locks are released before new ones are taken
-    m_pToSendTargLocks = NewLockList<TargLockList>();
-    m_pToSendEdListItemLocks = NewLockList<EdListWriteLockList>();
 }
 
 bool CUploadDataInfo::AcquireToSendPayrollItemLocks() {

@@ -48,7 +48,6 @@ public:
     LockListHolder<EdListWriteLockList> m_pToSendEdListItemLocks = NewLockList<EdListWriteLockList>();
 
 private:
-    void Reset();
     bool AcquireToSendPayrollItemLocks();
     bool AcquireToSendPayrollTransactionLocks(bool otherThanPaychecks, bool firstUpload);
     bool AcquireToSendPaycheckLocks();

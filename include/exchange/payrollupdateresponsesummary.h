@@ -19,7 +19,7 @@ public:
     struct Skipped {
         bool records; // company information, employees, payroll items and paychecks
         bool payrollTxs;
-        bool depositsOnly; // paychecks of which the service has no more than the deposits or the amounts
+        bool depositsOnly; // paychecks for which HasDepositsOnly returns true
     };
 
     // The reply owns the objects and must stay alive while they are used here. Either may be null.

@@ -16,6 +16,7 @@
 #include "service/psidqueries.h"
 #include "service/putils.h"
 #include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
 
 #include <gmock/gmock.h>
 
@@ -131,6 +132,29 @@ TEST_F(UpdateReport, ADirectDepositCompanyIsToldOfPaychecksThatItLacks) {
                            "Unrecorded paychecks and/or paycheck modifications:\n"
                            "   06/05/2026  YTD       Unknown                  100.25\n\n"
                            "These paycheck transactions have been processed by the payroll\n"));
+}
+
+TEST_F(UpdateReport, OnlyPaychecksThatTheCompanyUploadsMustBeDeletedAtTheServiceFirst) {
+    COfxPayrollQueue::CreateQueue(DirectDepositTransfer);
+    AddPaycheck("900", "Unknown");
+    const struct {
+        std::int32_t taxService, cloud;
+        bool toDelete, toRecreate;
+    } cases[] = {{ESG_FS_ACTIVE, ESG_FS_INACTIVE, false, true},
+                 {ESG_FS_ACTIVE, ESG_FS_ACTIVE, true, true},
+                 {ESG_FS_INACTIVE, ESG_FS_ACTIVE, true, false},
+                 {ESG_FS_INACTIVE, ESG_FS_INACTIVE, false, true}};
+    SetFeatureStatus(FeatureDD, ESG_FS_INACTIVE);
+    for (const auto& one : cases) {
+        SCOPED_TRACE(std::to_string(one.taxService) + ", cloud " + std::to_string(one.cloud));
+        SetFeatureStatus(FeatureTFP, one.taxService);
+        SetFeatureStatus(FeatureCLOUD2, one.cloud);
+        const auto advises = [advice = Detail(PayrollUpdate)](const char* text) {
+            return advice.find(text) != std::string::npos;
+        };
+        EXPECT_EQ(advises("have these paychecks deleted there"), one.toDelete);
+        EXPECT_EQ(advises("DO NOT mark them for Direct Deposit"), one.toRecreate);
+    }
 }
 
 // The company has enrolled again since that backup, so the service has the paycheck under another ID.

@@ -80,6 +80,7 @@ TEST_F(ResponseSummaries, DepositNoticesAndUnknownPaychecksAreCountedSeparately)
     }
     auto* const paycheck = new OEPayCheckMod;
     paycheck->SetPayCheckID("30000");
+    paycheck->SetAmount(Dollars(900)); // without lines
     data.AppendPayCheckMod(paycheck);
 
     CPayrollUpdateResponseSummary summary;
@@ -89,9 +90,12 @@ TEST_F(ResponseSummaries, DepositNoticesAndUnknownPaychecksAreCountedSeparately)
     EXPECT_EQ(summary.GetDirectDepositTx(1), data.GetPayrollTxMod(3));
     EXPECT_EQ(summary.GetDirectDepositTx(2), nullptr);
     EXPECT_EQ(summary.GetModifiedPaycheckCount(), 1);
+    EXPECT_EQ(summary.GetUnrecordedPaycheckCount(), 0);
+    summary.SetResponse(&data, nullptr, {.depositsOnly = true});
+    EXPECT_EQ(summary.GetUnrecordedPaycheckCount(), 1);
 
     COfxPayrollQueue::CreateQueue(DirectDepositTransfer);
-    summary.Calculate();
+    summary.SetResponse(&data, nullptr);
     EXPECT_EQ(summary.GetModifiedPaycheckCount(), 0);
     EXPECT_EQ(summary.GetUnrecordedPaycheckCount(), 1);
     summary.SetResponse(nullptr, nullptr);

@@ -1,6 +1,7 @@
 #include "mapping/predownload.h"
 
 #include "exchange/psqueue.h"
+#include "foundation/deletedlogs.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/hostbase/query.h"
@@ -197,22 +198,36 @@ TEST_F(PreUpdate, CompanyWideChangesNeedSingleUserMode) {
 
     GetApplicationState().multiUser = true;
     EXPECT_TRUE(Process());
-    data.AppendPayrollItemDelID("900"); // the file has no such item
-    EXPECT_TRUE(Process());
-    Statement("UPDATE pay_item SET service_id = 3 WHERE rec = 3").Step();
-    data.AppendPayrollItemDelID("3");
-    EXPECT_FALSE(Process());
 }
 
-TEST_F(PreUpdate, CompanyInformationThatIsNotAppliedNeedsNothing) {
+// The company's own deletions come back after a lost response.
+TEST_F(PreUpdate, ADeletionNeedsSingleUserModeUnlessItIsTheCompanysOwn) {
+    CWendraDeletedItemsLog log;
+    ASSERT_TRUE(log.AppendPayItem(900) && log.AppendEmp(901));
+    const auto refuses = [](const char* item, const char* employee) {
+        OEPayrollUpdateData deletions;
+        if (item) deletions.AppendPayrollItemDelID(item);
+        if (employee) deletions.AppendEmployeeDelID(employee);
+        return !CPreDownloadDataManager().ProcessOfxPayrollUpdateData(&deletions);
+    };
+    GetApplicationState().multiUser = true;
+    EXPECT_FALSE(refuses("900", "901"));
+    EXPECT_TRUE(refuses("901", nullptr)); // the file has no such item
+    EXPECT_TRUE(refuses(nullptr, "900"));
+    GetApplicationState().multiUser = false;
+    EXPECT_FALSE(refuses("901", "900"));
+}
+
+TEST_F(PreUpdate, CompanyInformationNeedsSingleUserModeAlsoIfItIsNotApplied) {
     auto* const company = new OECompanyInfoMod;
     company->SetLegalName("Millbrook Bread LLC");
     company->SetPayrollAccountName("An account that nobody has"); // its form would fail the test
     data.SetCompanyInfoMod(company);
-    GetApplicationState().multiUser = true;
     EXPECT_TRUE(Process()); // without a token it is skipped
-    GetPPayrollDynPrefs()->SetWendraToken("20");
+    GetApplicationState().multiUser = true;
     EXPECT_FALSE(Process());
+    GetActivePayrollServiceManager()->m_bSkipCompanyInfo = 1;
+    EXPECT_TRUE(Process());
 }
 
 TEST_F(PreUpdate, AgenciesAndAccountsOfPayrollItemsAreResolved) {

@@ -140,7 +140,7 @@ TEST_F(CompanyDownload, TheContactIsAppliedOnlyIfTheSettingAllowsIt) {
     const AContact before = GetPPayrollDynPrefs()->GetContact();
     for (const char* setting : {"", "0"}) {
         AllowContact(setting);
-        EXPECT_FALSE(DifferentOfxCompanyInfoModToVXPrefs(change.get())); // needs no single-user mode
+        EXPECT_TRUE(DifferentOfxCompanyInfoModToVXPrefs(change.get()));
         ASSERT_TRUE(OfxCompanyInfoModToVXPrefs(change.get()));
         EXPECT_TRUE(GetPPayrollDynPrefs()->GetContact() == before);
     }

@@ -3,6 +3,7 @@
 
 #include "host/companysettings/prefs.h"
 #include "host/corekit/remoteconfig.h"
+#include "host/hostbase/clocktime.h"
 #include "host/hostbase/switches.h"
 #include "host/recordstore/lists.h"
 #include "host/small/cloudgate.h"
@@ -10,6 +11,8 @@
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/filemgr.h"
 #include "host/wagecalc/employee.h"
+#include "host/windows/clock.h"
+#include "sync/nonddemployeesmarker.h"
 #include "sync/nonddstatehelper.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
@@ -93,7 +96,7 @@ TEST_F(NonDD, TheMarkingStateIsStoredAndReset) {
     EXPECT_EQ(state.GetNonDDState(), NOT_STARTED);
     state.SetNonDDState(ALL_EMPLOYEES_MARKED);
     EXPECT_EQ(state.GetNonDDState(), ALL_EMPLOYEES_MARKED);
-    DBPreferences::SetCompanyDBPreference("NON_DD_PAYCHECK_START_TIMESTAMP", "17");
+    DBPreferences::SetCompanyDBPreference("NON_DD_PAYCHECK_START_TIMESTAMP", std::string(GetVXSystemTimeString()));
     state.Reset(true);
     EXPECT_EQ(state.GetNonDDState(), ALL_EMPLOYEES_MARKED);
     EXPECT_EQ(Preference("NON_DD_INACTIVE_EMPLOYEES_RECNUM"), "4294967295");
@@ -106,6 +109,25 @@ TEST_F(NonDD, TheMarkingStateIsStoredAndReset) {
     EXPECT_EQ(Preference("NON_DD_STATE"), "NOT_STARTED");
     DBPreferences::SetCompanyDBPreference("NON_DD_STATE", "all_employees_marked");
     EXPECT_EQ(state.GetNonDDState(), NOT_STARTED);
+}
+
+// A start ahead of the clock would bar all paychecks.
+TEST_F(NonDD, AfterARestartTheFormerPaycheckStartIsTakenAgainUnlessItIsAheadOfTheClock) {
+    const std::string now(GetVXSystemTimeString());
+    Clock::Stop(Clock::Seconds() - 60);
+    const std::string earlier(GetVXSystemTimeString());
+    Clock::Stop(Clock::Seconds() + 120);
+    const std::string later(GetVXSystemTimeString());
+    Clock::Stop(Clock::Seconds() - 60);
+    for (const auto& [former, taken] : {std::pair{earlier, earlier}, {later, now}, {"17", now}}) {
+        DBPreferences::SetCompanyDBPreference("NON_DD_PAYCHECK_START_TIMESTAMP", former);
+        state.Reset(false); // each run of this stage resets the start again
+        state.Reset(true);
+        state.SetNonDDState(PAYROLL_ITEMS_MARKED);
+        NonDDEmployeesMarker().UpdateState();
+        EXPECT_EQ(state.GetNonDDState(), ALL_EMPLOYEES_MARKED);
+        EXPECT_EQ(Preference("NON_DD_PAYCHECK_START_TIMESTAMP"), taken) << former;
+    }
 }
 
 TEST_F(NonDD, BatchSizesFollowTheRemoteSettingIfItIsANumber) {

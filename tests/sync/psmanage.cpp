@@ -744,6 +744,31 @@ TEST_F(Confirmation, StopsAtAPaycheckThatTheUploadDidNotLock) {
     EXPECT_EQ(QueryInt("SELECT onlineState FROM trans WHERE rec = (SELECT min(rec) FROM trans WHERE view = 20)"), 0);
 }
 
+TEST_F(Upload, ARequestThatThisManagerHasNotBuiltIsConfirmedButForItsTransactions) {
+    CWendraDeletedItemsLog().AppendPaycheck(7);
+    WendraPaycheckTaxLineTag voided;
+    CWendraVoidPaycheckLog().Append(&voided);
+    prefs.SetWendraSendCompanyInfo(1);
+    OEPayrollRq sent;
+    sent.AppendEmployee(new OEEmployee);
+    sent.GetEmployee(0)->SetEmployeeID("1");
+    OEPayrollUpdateRs response;
+    const auto confirm = [&] { return manager->ConfirmUploadData(&sent, &response, nullptr, true, false); };
+    EXPECT_EQ(confirm(), PSStatSuccess);
+    EXPECT_EQ(QueryInt("SELECT toSend FROM employee WHERE PayrollServiceID = 1"), 0);
+    EXPECT_EQ(CWendraDeletedItemsLog().FirstPaycheck(), 0u);
+    EXPECT_EQ(CWendraVoidPaycheckLog().First(), nullptr);
+    EXPECT_EQ(prefs.GetWendraSendCompanyInfo(), 0);
+
+    sent.AppendPayrollRun(new OEPayrollRun);
+    sent.GetPayrollRun(0)->AppendPayCheck(new OEPayCheck);
+    sent.GetPayrollRun(0)->GetPayCheck(0)->SetPayCheckID("1");
+    const std::int64_t waiting = CountTrans("onlineState = 1");
+    EXPECT_EQ(confirm(), PSStatSuccessWithText);
+    EXPECT_THAT(log.checks, testing::Contains("pTargLock"));
+    EXPECT_EQ(CountTrans("onlineState = 1"), waiting);
+}
+
 TEST_F(Confirmation, ALockedEmployeeStopsItButALockedItemDoesNot) {
     const auto marked = [] { return QueryInt("SELECT count(*) FROM pay_item WHERE to_send"); };
     Refuse(StoreOperation::Lock, {.lock = LockKind::ListElement, .group = nameList}, -1);

@@ -153,21 +153,23 @@ TEST_F(Update, ANextIDBelowTheStoredOneOrTooLargeEndsTheExchange) {
     service.token = "22";
     const struct {
         const char* ids;
-        const char* logged;
-    } cases[] = {{"<PAYCHKNEXTID>399<PAYROLLTXNEXTID>300<EMPNEXTID>90<PITEMNEXTID>80", "Paycheck Server ID"},
-                 {"<PAYCHKNEXTID>401<PAYROLLTXNEXTID>299<EMPNEXTID>90<PITEMNEXTID>80", "Payroll tx Server ID"},
-                 {"<PAYCHKNEXTID>401<PAYROLLTXNEXTID>300<EMPNEXTID>89<PITEMNEXTID>80", "Employee Server ID"},
-                 {"<PAYCHKNEXTID>401<PAYROLLTXNEXTID>300<EMPNEXTID>90<PITEMNEXTID>79", "Payroll item Server ID"},
+        std::string lowered;
+    } cases[] = {{"<PAYCHKNEXTID>399<PAYROLLTXNEXTID>300<EMPNEXTID>90<PITEMNEXTID>80", "Paycheck"},
+                 {"<PAYCHKNEXTID>401<PAYROLLTXNEXTID>299<EMPNEXTID>90<PITEMNEXTID>80", "Payroll tx"},
+                 {"<PAYCHKNEXTID>401<PAYROLLTXNEXTID>300<EMPNEXTID>89<PITEMNEXTID>80", "Employee"},
+                 {"<PAYCHKNEXTID>401<PAYROLLTXNEXTID>300<EMPNEXTID>90<PITEMNEXTID>79", "Payroll item"},
                  {"<PAYCHKNEXTID>401<PAYROLLTXNEXTID>300<EMPNEXTID>32768<PITEMNEXTID>80", ""}};
     const std::string lacksPayroll = ResourceText(text::ServiceLacksPayroll).str();
-    for (const auto& [ids, logged] : cases) {
+    const auto warningOf = [&](const std::string& lowered) {
+        return lowered + " Server ID should never be lower than VX ID!\n\n" + lacksPayroll;
+    };
+    for (const auto& [ids, lowered] : cases) {
         SCOPED_TRACE(ids);
         service.nextIds = ids;
         EXPECT_EQ(Exchange(true), PSStatNotProcessed);
-        EXPECT_TRUE(log.Has(logged));
         // "Send again later" would be wrong advice.
-        if (*logged != '\0') EXPECT_THAT(desk.Texts(), ElementsAre(lacksPayroll));
-        else EXPECT_THAT(desk.Texts(), Not(Contains(lacksPayroll)));
+        if (!lowered.empty()) EXPECT_THAT(desk.Texts(), ElementsAre(warningOf(lowered)));
+        else EXPECT_THAT(desk.Texts(), Not(Contains(HasSubstr(lacksPayroll))));
         EXPECT_EQ(service.Posts().size(), 1u);
         EXPECT_EQ(prefs.GetWendraToken(), "21");
         EXPECT_EQ(prefs.GetLocalNextPayCheckID(), 400u);
@@ -175,9 +177,10 @@ TEST_F(Update, ANextIDBelowTheStoredOneOrTooLargeEndsTheExchange) {
     service.nextIds = cases[0].ids;
     SetFeatureStatus(FeatureCLOUD2);
     EXPECT_EQ(Exchange(false), PSStatNotProcessed);
-    EXPECT_THAT(desk.Texts(), ElementsAre(lacksPayroll));
+    EXPECT_THAT(desk.Texts(), ElementsAre(warningOf("Paycheck")));
     EXPECT_EQ(Exchange(false, BackgroundTransfer), PSStatNotProcessed);
-    EXPECT_THAT(desk.Texts(), Not(Contains(lacksPayroll)));
+    EXPECT_THAT(desk.Texts(), Not(Contains(HasSubstr(lacksPayroll))));
+    EXPECT_TRUE(log.Has("Paycheck Server ID should never be lower than VX ID!"));
 }
 
 TEST_F(Update, ARenumberingThatFailsChangesNothing) {

@@ -132,6 +132,21 @@ TEST_F(ServiceResponseTest, ACompanyWithoutAServiceTakesAStatusOnlyInARecovery) 
     }
 }
 
+using WithoutPlan = BakeryTest;
+TEST_F(WithoutPlan, ACompanyThatHasNeverHadAServiceTakesEachStatus) {
+    CPayrollServiceManager* const manager = COfxPayrollQueue::CreateQueue(DefaultTransfer)->GetPayrollServiceManager();
+    OEString message;
+    OEDirectDepositStatus deposit;
+    deposit.SetDirectDepositMode(OEModeActive);
+    EXPECT_EQ(manager->UpdateDirectDepositStatus(&deposit, message), PSStatSuccess);
+    EXPECT_EQ(GetFeatureActivationStatus(FeatureDD), ESG_FS_ACTIVE);
+    OETaxServiceStatus tax;
+    tax.SetTaxServiceMode(OEModeVerified);
+    EXPECT_EQ(manager->UpdateTaxServiceStatus(&tax, message), PSStatSuccess);
+    EXPECT_EQ(GetFeatureActivationStatus(FeatureTFP), ESG_FS_VERIFIED);
+    COfxPayrollQueue::DeleteQueue();
+}
+
 TEST_F(ServiceResponseTest, AStatusIsNotPassedOverWhenTheServiceRecordCannotBeRead) {
     OEDirectDepositStatus deposit;
     deposit.SetDirectDepositMode(OEModeTerminated);
