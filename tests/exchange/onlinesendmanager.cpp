@@ -373,6 +373,9 @@ TEST_F(SendManager, AnUpdateAloneSendsNoPayroll) {
     EXPECT_TRUE(center.AddQueueItems(nullptr) && center.GoOnline());
     EXPECT_EQ(service.Posts().size(), 1u);
     EXPECT_EQ(PayrollStatus::GetPaychecksMarkedToSend(), waiting);
+    center.ClearQueue();
+    EXPECT_TRUE(center.Init(false) && center.AddQueueItems(nullptr) && center.GoOnline()); // not alone
+    EXPECT_EQ(PayrollStatus::GetPaychecksMarkedToSend(), 0);
 }
 
 TEST_F(SendManager, ACompanyThatCannotSendHereIsToldWhy) {
