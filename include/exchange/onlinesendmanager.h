@@ -82,6 +82,7 @@ public:
     void SetUseUsageDataTimeout(bool use);
 
 private:
+    bool IsFromSendCenter() const { return m_type == DefaultTransfer; } // not in the background, and no PIN check
     bool AssignServiceIDs();
     std::shared_ptr<CPayrollDataRequestSummary> GetDataSummary() const;
     bool ShowSendWarnings(bool stopBeforeFundingQuestions);
