@@ -56,8 +56,8 @@ bool COnlinePayroll::GoOnline() {
 
 bool COnlinePayroll::AddQueueItems(CPayrollDataRequestSummary*) {
     if (!m_sendManager->AddQueueItems()) return false;
-    if (!m_sendManager->HavePassedWarnings())
-        EnableRequest(COnlineSendManager::PayrollData, false); // Init alone asks the questions that precede an upload
+    // Init asks the questions that precede an upload.
+    if (!m_sendManager->HavePassedWarnings()) EnableRequest(COnlineSendManager::PayrollData, false);
     return true;
 }
 void COnlinePayroll::ClearQueue() { m_sendManager->ClearAndInitQueue(); }

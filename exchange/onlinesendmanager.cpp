@@ -68,13 +68,13 @@ bool AnyPayrollItemNeedsServiceID() {
     return IsAnyPayItemUsedByTransaction(items);
 }
 
-// Returns whether the company can send its payroll here, and otherwise tells the user why not. Without direct deposit
-// and the tax service, the session of a managed send would send nothing and show no reason.
-bool CanSendHere(bool tells) {
+// Returns whether the company can send its payroll here. Without direct deposit and the tax service, the session of a
+// managed send would send nothing and show no reason. `tellUser` shows why not.
+bool CanSendHere(bool tellUser) {
     const ReadWatch reads;
     const bool hasService = SubscriptionDrivenBehaviors().CanUploadPayrollData();
     if (hasService && COfxPayrollQueue::GetTransferType() != DefaultTransfer) return true;
-    if (reads.Failed() || !tells) return false;
+    if (reads.Failed() || !tellUser) return false;
     MessageContextContainer({HERE}).InfoMsgO(hasService ? text::UploadsInBackground : text::NoPayrollService);
     return false;
 }
@@ -204,7 +204,7 @@ bool COnlineSendManager::IsThereNothingToSend() const {
 
 bool COnlineSendManager::Init(bool stopBeforeFundingQuestions, bool withWarnings) {
     m_warningsPassed = false;
-    if (m_initFailed || !m_pSendQueue || !CanSendHere(m_type == DefaultTransfer)) return false;
+    if (m_initFailed || !m_pSendQueue || !CanSendHere(IsFromSendCenter())) return false;
     const PayrollServiceTransferType type = COfxPayrollQueue::GetTransferType();
     if (type == OstrelTransfer && !CreateCompanyAdjustmentTxns()) return false;
     if (type == DirectDepositTransfer && !UnmarkHistoryOfFailedUpload(/*afterUpdate=*/false)) return false;
@@ -309,7 +309,7 @@ bool COnlineSendManager::GoOnline(PSStatusLog& log) {
     const bool hasTaxService = TaxServiceIsInUse();
     const OnlineConnectionGuard connection;
     // The service may have ended while the Send Center was open.
-    if (!m_pSendQueue || !CanSendHere(m_type == DefaultTransfer)) return false;
+    if (!m_pSendQueue || !CanSendHere(IsFromSendCenter())) return false;
     if (exchange && !RunExchange(log)) return false;
     const std::int32_t result = getUpdate && m_type != PinCheckTransfer ? GetPayrollUpdate() : 0;
     if (hasTaxService) RecordPayrollUpdate(result);

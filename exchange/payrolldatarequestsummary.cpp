@@ -155,7 +155,7 @@ void CPayrollDataRequestSummary::Reset() {
 
 void CPayrollDataRequestSummary::CollectTransactions() {
     const COfxPayrollQueue* const queue = COfxPayrollQueue::GetQueue();
-    if ((queue && queue->SendsPayroll()) || COnlineFeatureSendStatus::GetShowCloudInSendCenter())
+    if ((queue && queue->MaySend()) || COnlineFeatureSendStatus::GetShowCloudInSendCenter())
         CollectMarkedTransactions();
     if (!queue || !queue->GetShowDD4VInSendCenter()) return;
     VendorDataRequestSummary& vendors = GetVendorRequestSummary();

@@ -106,7 +106,7 @@ bool PSPalvoSession::SendPayroll() {
     case CloudTransfer:
     case BackgroundTransfer:
     case PinCheckTransfer: return m_queue->SendRequest();
-    default: return m_queue->SendsPayroll() && m_queue->SendRequest();
+    default: return m_queue->MaySend() && m_queue->SendRequest();
     }
 }
 
@@ -132,7 +132,7 @@ bool PSPalvoSession::MaySendVendorPayments() {
         return log.GetErrorKind() == kind && log.GetErrorCode() == code;
     };
     const bool stopped = holds(PSKindSignOn, PSStatSignOnRefused) || holds(PSKindNetwork, PSStatAborted);
-    return !(stopped && m_queue->SendsPayroll());
+    return !(stopped && m_queue->MaySend());
 }
 
 bool PSPalvoSession::SendVendorPayments(const VendorPayments& waiting) {
@@ -174,8 +174,8 @@ bool PSPalvoSession::MapVendorPaymentError(std::int32_t result) {
 }
 
 void PSPalvoSession::ShowStatusMessage() {
-    const bool payrollShown = !m_queue || m_queue->SendsPayroll() || m_queue->GetShowCloudInSendCenter() ||
-                              COfxPayrollQueue::GetIsSignInFailed();
+    const bool payrollShown =
+        !m_queue || m_queue->MaySend() || m_queue->GetShowCloudInSendCenter() || COfxPayrollQueue::GetIsSignInFailed();
     if (payrollShown) PSSessionBase::ShowStatusMessage();
     if (m_vendorPaymentsPending && m_queue->GetShowDD4VInSendCenter()) GetPayStatusObj().ShowDD4VStatusMessage();
 }

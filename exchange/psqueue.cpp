@@ -187,7 +187,6 @@ bool COfxPayrollQueue::GetShowDD4VInSendCenter() const {
            COnlineFeatureSendStatus::GetShowDD4VInSendCenter();
 }
 
-// The Send Center's flags restrict only managed sends. Enrolment and plain updates are always sent.
 bool COfxPayrollQueue::GetShowDDAndUsageDataInSendCenter() const {
     if (m_type == BalanceFileTransfer) return true;
     return m_sendManager && (m_type == DirectDepositTransfer || m_type == OstrelTransfer) &&

@@ -20,9 +20,9 @@
 #include "host/wageassets/resources.h"
 #include "resources/texts/service.h"
 #include "resources/texts/status.h"
+#include "service/behaviours.h"
 #include "service/cloudbridge.h"
 #include "service/payrollstatus.h"
-#include "service/servicestates.h"
 #include "service/sessionpin.h"
 #include "service/validate.h"
 #include "service/waitingpaychecks.h"
@@ -150,7 +150,9 @@ bool COfxPayrollQueue::PSSendUpdateAndDataRequests(bool warnDates, bool warnTota
 bool COfxPayrollQueue::PSSendUpdateRequestOnly(bool quiet, bool longTimeout, bool disasterRecovery) {
     if (!IsEmptyForSend()) return false;
     const ReadWatch reads;
-    if (!disasterRecovery && !HasPSUserID() && !AnyServiceIsInUse()) { // the service would call the PIN wrong
+    // To a company without an account, the service would call the PIN wrong.
+    if (!disasterRecovery && !HasPSUserID() &&
+        !EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadPayrollData()) {
         if (!reads.Failed()) VXInfoMsgO({HERE}, ResourceText(text::NoPayrollService));
         return false;
     }

@@ -129,8 +129,7 @@ void PSStatusLog::ShowStatusMessage() const {
 void PSStatusLog::ShowDD4VStatusMessage() const {
     const std::string message = TextOf(TextsOfCode(m_vendorCode).shown);
     if (m_display == PSShowNothing || message.empty()) return;
-    const bool sent = m_vendorCode == PSStatVendorPaymentsSent || m_vendorCode == PSStatVendorVoidsSent;
-    if (!sent) VXWarnMsgO({HERE}, message);
+    if (m_vendorCode != PSStatVendorPaymentsSent) VXWarnMsgO({HERE}, message);
     else if (m_display == PSShowAll) VXInfoMsgO({HERE}, message);
 }
 

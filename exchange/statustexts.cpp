@@ -139,7 +139,6 @@ constexpr Row codes[] = {
     {PSStatVendorRefusal292, {}, text::VendorPaymentsRefused292},
     {PSStatVendorRefusal293, {}, text::VendorPaymentsRefused293},
     {PSStatPinAccepted, {}, text::PinAccepted},
-    {PSStatVendorVoidsSent, {}, text::VendorVoidsSent},
 };
 
 StatusTexts Find(std::span<const Row> rows, std::int32_t number) {

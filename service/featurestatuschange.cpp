@@ -11,6 +11,7 @@
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "service/accountreturn.h"
+#include "service/behaviours.h"
 #include "service/constrictor.h"
 #include "service/crewlanehelper.h"
 #include "service/derozurirav.h"
@@ -63,10 +64,8 @@ bool DirectDepositEnds() {
 }
 
 // Without the vendor's name, which may be locked, the first withdrawal asks for the payee.
-bool DirectDepositBegins(bool initialise, bool isFirstService) {
+bool DirectDepositBegins(bool initialise) {
     if (!ResetNextIDs()) return false;
-    // Its enrolment has carried the company information.
-    if (isFirstService && !GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(0)) return false;
     if ((!PayrollServiceInDisasterRecovery() || !TaxServiceIsActive()) && !SetStartupDDItem()) return false;
     if (initialise) PSSetDebugUserID();
     CreatePayrollServiceVendor();
@@ -101,8 +100,7 @@ bool TaxServiceEnds() {
 
 bool ApplyEffects(FSFeature feature, std::int32_t oldStatus, std::int32_t status, bool initialise) {
     if (feature == FeatureDD && IsOff(status) && IsOn(oldStatus)) return DirectDepositEnds();
-    if (feature == FeatureDD && status == ESG_FS_ACTIVE)
-        return DirectDepositBegins(initialise, IsOff(oldStatus) && TaxServiceIsOff());
+    if (feature == FeatureDD && status == ESG_FS_ACTIVE) return DirectDepositBegins(initialise);
     if (feature == FeatureTFP && status == ESG_FS_ACTIVE) return TaxServiceBegins(initialise);
     // An application that is turned down leaves direct deposit as it was.
     if (feature == FeatureTFP && IsOff(status)) return oldStatus != ESG_FS_ACTIVE || TaxServiceEnds();
@@ -131,6 +129,7 @@ bool StoreStatus(Source source, FSFeature feature, std::int32_t newStatus, bool 
     const ReadWatch reads;
     ForgetCachedStatuses();
     const std::int32_t oldStatus = GetFeatureActivationStatus(feature);
+    const bool hadService = EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadPayrollData();
     if (!Log::Check(transaction && !reads.Failed(), "FALSE", Here())) return false;
     if (IsOutdated(source, feature, oldStatus, newStatus)) return true;
     const std::int32_t oldSubtype = AgreementSubtype();
@@ -143,6 +142,9 @@ bool StoreStatus(Source source, FSFeature feature, std::int32_t newStatus, bool 
     if (!Log::Check(ChangeServiceRecord(store), "FALSE", Here())) return false;
     const bool changed = newStatus != oldStatus;
     if (changed && !ApplyEffects(feature, oldStatus, newStatus, initialise)) return false;
+    // The page on which a company without a service enrols has got its information. Elsewhere, a change may wait.
+    const bool isFirstService = feature == FeatureDD && newStatus == ESG_FS_ACTIVE && !hadService;
+    if (isFirstService && !GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(0)) return false;
     if (!Log::Check(!reads.Failed() && transaction.Commit(), "FALSE", Here())) return false;
     FollowPlanChange(oldSubtype);
 

@@ -132,9 +132,9 @@ DateType32 GetOnTaxServiceDate() {
 
 DateType32 PSGetLastValidServiceDate() {
     const DateType32 today = GetSystemDate(), start = GetOnTaxServiceDate();
-    // Until the year in which the tax service starts, the deposits and voids of that year before are still sent.
-    const std::int16_t startYear = start.GetFullYear();
-    return {1, 1, std::max(today.GetFullYear() - 1, startYear <= today.GetFullYear() ? startYear : 0)};
+    // While the tax service starts in a later year, the deposits and voids of this year and the last are still sent.
+    const std::int32_t lastYear = today.GetFullYear() - 1;
+    return {1, 1, start.GetFullYear() > today.GetFullYear() ? lastYear : std::max(lastYear, start.GetFullYear())};
 }
 
 bool DateSubjectToTaxService(const DateType32& date) {

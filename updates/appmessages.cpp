@@ -43,7 +43,7 @@ void SetPayrollChannelsForBGDownload() {
 }
 
 bool DelayedLaunchCheckPayrollSubAndDownloadChannels::HasCheckedChannelStatus() const {
-    return AreChannelsSwitchedOn() && !DoChannelsWait();
+    return AreChannelsSwitchedOn();
 }
 
 std::int32_t DelayedLaunchCheckPayrollSubAndDownloadChannels::ProcessMsg() {
@@ -53,7 +53,7 @@ std::int32_t DelayedLaunchCheckPayrollSubAndDownloadChannels::ProcessMsg() {
     const std::int32_t subtype = AgreementSubtype();
     if (reads.Failed()) return 0; // the next opening tries again
     if (const std::int32_t last = SubtypeSetUp().value_or(subtype); last != subtype) FollowPlanChange(last);
-    else if (!HasCheckedChannelStatus()) SetPayrollChannelsForBGDownload();
+    else if (!HasCheckedChannelStatus() || DoWaitingChannelsGetUpdates()) SetPayrollChannelsForBGDownload();
     else if (!SubtypeSetUp()) SetSubtypeSetUp(subtype);
     return 0;
 }

@@ -19,7 +19,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <utility>
 #include <vector>
 
 namespace {
@@ -47,20 +46,6 @@ private:
 std::string ImportFolder() {
     return Util::ReDirectFile::GetReDirectFileInstance().GetDirectoryFromId(Util::ReDirectFile::Components);
 }
-
-// Deletes the copied files at the end of the scope.
-class CopiedFiles {
-public:
-    CopiedFiles() = default;
-    CopiedFiles(const CopiedFiles&) = delete;
-    CopiedFiles& operator=(const CopiedFiles&) = delete;
-
-    void Add(std::string path) { m_paths.push_back(std::move(path)); }
-    const std::vector<std::string>& Paths() const { return m_paths; }
-
-private:
-    std::vector<std::string> m_paths;
-};
 
 std::int32_t WeightOf(const CChannel& channel) {
     const std::int64_t value = std::strtoll(channel.value.c_str(), nullptr, 10);
@@ -94,7 +79,7 @@ bool MakeWritable(const std::string& copy) {
     return false;
 }
 
-bool CopyUpdateFiles(const CUpdateDataType& update, const CProduct& product, CopiedFiles& copies) {
+bool CopyUpdateFiles(const CUpdateDataType& update, const CProduct& product) {
     const std::string from = ProductFolder(update, product);
     const std::string to = ImportFolder();
     std::int64_t total = 0;
@@ -109,8 +94,6 @@ bool CopyUpdateFiles(const CUpdateDataType& update, const CProduct& product, Cop
                        "msg=%s\n",
                        channel.file, to, error, FormatMessageA(error));
             complete = false;
-        } else {
-            copies.Add(to + channel.file);
         }
         if (!MakeWritable(to + channel.file)) return false;
         display.Advance(WeightOf(channel));
@@ -196,12 +179,14 @@ HRESULT ReadImportError(const std::string& channel, std::int32_t* importError) {
 
 // --- importing
 
-// The delivery service imports the newest package that it finds for a channel. A copy left by an install that was
-// killed would be imported in place of this disk's file, if that is damaged.
-bool DeleteEarlierCopies(const CProduct& product, const CopiedFiles& copies) {
+// The delivery service imports the newest package that it finds for a channel. The copy of an earlier install would be
+// imported in place of this disk's file, if that is older or damaged.
+bool DeleteEarlierCopies(const CProduct& product) {
+    std::vector<std::string> copies;
+    for (const CChannel& channel : product.channels) copies.push_back(ImportFolder() + channel.file);
     return std::ranges::all_of(product.channels, [&](const CChannel& channel) {
         const std::string name = Alias2SMChannel(channel.alias);
-        return CheckCall("DeleteOtherCopies", DeliverySystemServiceManager().DeleteOtherCopies(name, copies.Paths()));
+        return CheckCall("DeleteOtherCopies", DeliverySystemServiceManager().DeleteOtherCopies(name, copies));
     });
 }
 
@@ -256,8 +241,7 @@ bool ImportProduct(const CProduct& product, Display& display, bool& taxTableInst
 
 bool DoInstall(const CUpdateDataType& update, const CProduct& product, bool& taxTableInstalled) {
     taxTableInstalled = false;
-    CopiedFiles copies;
-    if (!CopyUpdateFiles(update, product, copies) || !DeleteEarlierCopies(product, copies)) return false;
+    if (!CopyUpdateFiles(update, product) || !DeleteEarlierCopies(product)) return false;
     Display display(
         text::InstallingUpdate, stepsWithoutChannels + std::ssize(product.channels) * (requestSteps + waitSteps));
     BackgroundPause pause;

@@ -84,7 +84,7 @@ std::optional<std::size_t> HashOfMessage(std::int32_t paycheck) {
 }
 
 // The messages that this process has collected from the open company: those of its last list, each as it was when it
-// was listed or last read.
+// was listed or last read. An empty list counts as none.
 using CollectedMessages = std::map<std::int32_t, std::size_t>;
 std::optional<CollectedMessages> collected;
 
@@ -156,13 +156,14 @@ bool ReadWaitingPaystub(std::int32_t paycheck, Util::TString& message) {
 }
 
 Util::TString SvcMsgGetPaystubIDList() {
+    const ReadWatch reads;
     collected.emplace();
     std::string list;
     for (const std::int32_t id : WaitingPaystubs()) {
         list += (list.empty() ? "" : ",") + std::to_string(id);
         if (const std::optional<std::size_t> hash = HashOfMessage(id)) collected->emplace(id, *hash);
     }
-    if (list.empty()) collected.reset(); // nothing was collected
+    if (list.empty() && !reads.Failed()) collected.reset();
     return list;
 }
 

@@ -12,7 +12,8 @@
 
 namespace {
 
-constexpr char subtypeKey[] = "PlanSetUp", waitingKey[] = "WaitsForUpdates";
+constexpr char subtypeKey[] = "PlanSetUp";
+constexpr char waitingKey[] = "WaitsForOnlineUpdates"; // the switch is set, but no channel is
 
 std::optional<std::string> Read(const Util::TString& key) {
     return ReadSetting(GetPayrollChannelsCheckFilename(), GetPayrollChannelsCheckINISectionName(), key);
@@ -32,8 +33,7 @@ bool SwitchPayrollChannelsOn(bool withStateForms) {
     const ReadWatch reads;
     const bool allowed = EmployeeManagement::SubscriptionDrivenBehaviors().CanReceiveOnlineUpdates();
     if (reads.Failed()) return false;
-    if (!allowed)
-        return AreChannelsSwitchedOn() || (Write(waitingKey, "Y") && Write(GetPayrollChannelsCheckINIDataId(), "Y"));
+    if (!allowed) return Write(waitingKey, "Y") && Write(GetPayrollChannelsCheckINIDataId(), "Y");
     bool all = true;
     const auto switchOn = [&all](const Util::TString& name) {
         all = SetChannelDownloadState(name.c_str(), true, true, false) && all;
@@ -50,7 +50,7 @@ bool AreChannelsSwitchedOn() {
     return value && value->starts_with('Y');
 }
 
-bool DoChannelsWait() {
+bool DoWaitingChannelsGetUpdates() {
     return Read(waitingKey) == "Y" && EmployeeManagement::SubscriptionDrivenBehaviors().CanReceiveOnlineUpdates();
 }
 

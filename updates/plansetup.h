@@ -4,11 +4,12 @@
 #include <cstdint>
 #include <optional>
 
-// Switches the background download of the payroll channels on if the company gets online updates, and records that this
-// was done. Returns false if a channel or the company's service could not be read or changed.
+// Switches the background download of the payroll channels on, and records that this was done. Without online updates
+// it is only recorded, and the channels wait. Returns false if a channel or the company's service could not be read or
+// changed.
 bool SwitchPayrollChannelsOn(bool withStateForms);
-bool AreChannelsSwitchedOn();
-bool DoChannelsWait(); // the company gets online updates only since they were last to be switched on
+bool AreChannelsSwitchedOn(); // as recorded
+bool DoWaitingChannelsGetUpdates();
 
 // The agreement subtype whose set-up was last completed; nullopt if none has been recorded.
 std::optional<std::int32_t> SubtypeSetUp();

@@ -2,6 +2,7 @@
 
 #include "app/format.h"
 #include "app/host/edits.h"
+#include "app/host/waitingpayroll.h"
 #include "app/terminal/fields.h"
 #include "app/terminal/words.h"
 #include "host/dialogkit/fields.h"
@@ -37,10 +38,10 @@ Values With(Values values, const Fields& fields) {
     return values;
 }
 
-// A company that has a PIN confirms a change of bank accounts with it.
+// A company with a service and a PIN confirms a change of bank accounts with it.
 bool MayChangeBankAccounts() {
     const ReadWatch reads;
-    if (!HasPSUserID()) return !reads.Failed();
+    if (!HasPSUserID() || !host::CanSend()) return !reads.Failed();
     const std::unique_ptr<PayrollValidator> validator(PayrollValidator::GetPayrollValidator());
     return validator && validator->AuthenticateIfValidPayrollUser(DDBankChange);
 }

@@ -47,7 +47,9 @@ std::vector<std::string> Keys(const char* section) {
     return keys;
 }
 
+// Does nothing for "", a package that stays.
 std::int32_t Forget(const std::string& path) {
+    if (path.empty()) return 0;
     if (const std::int32_t status = DeliveryService::SetValue(pendingSection, path, "")) return status;
     std::error_code ignored;
     fs::remove(NativePath(path.c_str()), ignored);
@@ -94,14 +96,15 @@ std::int32_t Install(const InstallLock& lock, const ChannelPackage& package, con
 std::int32_t DeliveryService::InstallPackage(const std::string& path, const std::string& channel, Source source) {
     const InstallLock lock;
     const auto bytes = ReadWholeFile(path.c_str());
+    const std::string download = source == Source::Download ? path : "";
     auto package = Verify(bytes, channel);
     const bool isOlder = package && source == Source::Download && package->edition < Value(channel, "Edition");
     if (!package || isOlder) {
-        Forget(path); // if this fails, the package is refused again next time
+        Forget(download); // if this fails, the package is refused again next time
         return foreignPackage;
     }
     package->files.push_back({KeptPath(channel), *bytes});
-    return Install(lock, *package, path);
+    return Install(lock, *package, download);
 }
 
 std::optional<std::string> DeliveryService::ReadPackedFile(const std::string& package, const std::string& channel,

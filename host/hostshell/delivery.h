@@ -24,8 +24,9 @@ public:
     // Only an update disk may bring an edition below the installed one: the user has confirmed that.
     enum class Source : std::uint8_t { Download, Disk };
 
-    // Verifies a package for this channel and installs its files under the application's folder. A package that was
-    // installed or rejected is deleted and no longer pending; after a failure such as a full disk it is kept.
+    // Verifies a package for this channel and installs its files under the application's folder. A download that was
+    // installed or rejected is deleted and no longer pending; after a failure such as a full disk it is kept. The copy
+    // of an update disk's package always is.
     static std::int32_t InstallPackage(const std::string& path, const std::string& channel,
                                        Source source = Source::Download);
     // Returns nullopt unless the package has a valid signature, is for this channel and holds the file.

@@ -52,7 +52,8 @@ public:
     // is null: the update before it can hold it back.
     bool GoOnline();
     const PSStatusLog& GetStatusLog() const { return m_log; } // of the last GoOnline
-    // Takes the place of Init for an update alone, without questions. No payroll is sent then, and no vendor is paid.
+    // In place of Init, prepares an update alone, without questions: no payroll is sent, and no vendor is paid. After
+    // an Init that has returned true it changes nothing.
     bool AddQueueItems(CPayrollDataRequestSummary*);
     void ClearQueue();
     void DeleteQueue();

@@ -68,7 +68,7 @@ public:
     bool IsThereNothingToSend() const; // true if only vendor payments are enabled and none is waiting
 
     // --- for the queue and its session
-    // Whether Init has shown the warnings for this queue, and the user goes on. Without that no vendor is paid.
+    // Whether Init has succeeded for this queue, with the warnings if they were wanted. Without that no vendor is paid.
     bool HavePassedWarnings() const { return m_warningsPassed; }
     COLSMessageHandler* GetMessageHandler() const { return m_handler; }
     bool GetPin(char* pin, std::uint32_t limit) { return GetPinFromHandler(m_handler, pin, limit); }
@@ -82,6 +82,7 @@ public:
     void SetUseUsageDataTimeout(bool use);
 
 private:
+    bool IsFromSendCenter() const { return m_type == DefaultTransfer; } // not in the background, and no PIN check
     bool AssignServiceIDs();
     std::shared_ptr<CPayrollDataRequestSummary> GetDataSummary() const;
     bool ShowSendWarnings(bool stopBeforeFundingQuestions);

@@ -86,8 +86,10 @@ public:
     // What the Send Center shows of this exchange.
     bool GetShowCloudInSendCenter() const;
     bool GetShowDD4VInSendCenter() const;
-    bool SendsPayroll() const { return !m_sendManager || GetShowDDAndUsageDataInSendCenter(); }
     bool GetShowDDAndUsageDataInSendCenter() const;
+    // Whether the Send Center's flags let the requests be sent. They restrict only managed sends, not an enrolment or a
+    // plain update.
+    bool MaySend() const { return !m_sendManager || GetShowDDAndUsageDataInSendCenter(); }
 
     // These are forwarded to the send manager.
     void RecordVendorResponse(const Util::TString& summary, const Util::TString& detail);

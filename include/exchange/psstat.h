@@ -127,7 +127,7 @@ enum : PSStatErrCode {
     PSStatRecordsLocked = 89,
 
     // Vendor payments
-    PSStatVendorPaymentsSent = 93,
+    PSStatVendorPaymentsSent = 93, // payments, voids of payments, or both
     PSStatVendorPaymentsRefused = 94,
     PSStatVendorPaymentsFailed = 95,
     PSStatVendorPaymentsNotSaved = 96,
@@ -136,8 +136,6 @@ enum : PSStatErrCode {
 
     // Sign-on check
     PSStatPinAccepted = 99,
-
-    PSStatVendorVoidsSent = 100, // voids of vendor payments, and no payment
 };
 
 using PSStatDisplayLevel = std::int32_t;

@@ -26,7 +26,7 @@ PAYROLL_API Util::TString SvcMsgGetPaystubIDList(); // "12,15,40"
 // Returns false if there is no message or it cannot be read. Then, and for an empty message, `message` is unchanged.
 PAYROLL_API std::uint8_t SvcMsgReadThisMessage(std::int32_t paycheck, Util::TString& message);
 // Leaves the messages that another user has stored since this process's last list, or has changed since it read them.
-// Without a list in this company it deletes all.
+// Without a list in this company, or after an empty one, it deletes all.
 PAYROLL_API std::uint8_t SvcMsgDeleteAllPaystubIDList();
 
 // For those who look at the messages without collecting them: these two have no effect on a later deletion.

@@ -5,6 +5,8 @@
 #include "app/host/localservice.h"
 #include "app/host/sendcenter.h"
 #include "efile/vendorpaymenthandler.h"
+#include "exchange/olsuimessagehandler.h"
+#include "exchange/onlinesendmanager.h"
 #include "exchange/psstat.h"
 #include "host/bankdetails/vendoraccount.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -17,10 +19,12 @@
 #include "host/small/remotesession.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
+#include "host/wageassets/resources.h"
 #include "host/windows/clock.h"
 #include "host/windows/http.h"
 #include "host/windows/machine.h"
 #include "resources/forms.h"
+#include "resources/texts/status.h"
 #include "tests/fixture/fixture.h"
 
 #include <gmock/gmock.h>
@@ -351,6 +355,8 @@ constexpr std::int64_t feePerDeposit = 189; // with sales tax
 
 class VendorSend : public VendorTest {
 public:
+    const std::string paymentsSent = ResourceText(text::VendorPaymentsSent);
+
     VendorSend() {
         service.SetPin(userId, pin);
         service.SetServices(userId, Status::Active, Status::Active);
@@ -425,7 +431,7 @@ TEST_F(VendorSend, PaysOnceWhateverHappensToTheResponses) {
         EXPECT_EQ(Send(), "") << fault;
         EXPECT_EQ(host::WaitingVendorPayments().size(), 2u) << fault;
     }
-    EXPECT_THAT(desk.Texts(), testing::Not(testing::Contains("Your vendor payments were sent.")));
+    EXPECT_THAT(desk.Texts(), testing::Not(testing::Contains(paymentsSent)));
     EXPECT_NE(Send(), "");
     ExpectPaid(flourCents + insuranceCents, 2);
 }
@@ -455,7 +461,8 @@ TEST_F(VendorSend, AVoidIsReportedWhateverHoldsBackPayments) {
         Write();
         Change(bill, obstacle);
         Send();
-        EXPECT_NE(desk.boxes.back().text, "Your vendor payments were sent.");
+        const bool paymentFails = &obstacle == obstacles; // the others are not part of the send
+        EXPECT_EQ(desk.boxes.back().text == paymentsSent, !paymentFails);
         EXPECT_EQ(StatusOf(voided), VendorDepositSent);
         for (const std::uint32_t waiting : {check, bill}) {
             EXPECT_EQ(StatusOf(waiting), VendorDepositToSend);
@@ -511,9 +518,18 @@ TEST_F(VendorSend, NothingIsPaidAfterARefusedSignOnOrWithoutTheService) {
     EXPECT_TRUE(service.VendorPayments(userId).payments.empty());
 }
 
-TEST_F(VendorSend, AnUpdatePaysNobody) {
+TEST_F(VendorSend, ASendWithoutWarningsPaysVendorsButAnUpdatePaysNobody) {
     EXPECT_TRUE(host::GetUpdate().updated);
     EXPECT_TRUE(service.VendorPayments(userId).payments.empty());
+
+    COLSUIMessageHandler handler;
+    COnlineSendManager manager(&handler, DefaultTransfer);
+    manager.AddItemType(COnlineSendManager::PayrollData);
+    ASSERT_TRUE(manager.Init(false, false));
+    PSStatusLog status;
+    manager.GoOnline(status);
+    EXPECT_EQ(status.GetVendorErrorCode(), PSStatVendorPaymentsSent);
+    ExpectPaid(flourCents + insuranceCents, 2);
 }
 
 TEST_F(VendorSend, GoesWithoutALatePayrollThatTheUserDeclines) {

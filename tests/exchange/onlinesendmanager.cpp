@@ -8,6 +8,7 @@
 #include "exchange/onlinepayroll.h"
 #include "exchange/payrolldatarequestsummary.h"
 #include "exchange/psqueue.h"
+#include "exchange/silentpayroll.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/money.h"
 #include "host/hostbase/query.h"
@@ -24,6 +25,7 @@
 #include "service/payrollstatus.h"
 #include "service/psids.h"
 #include "service/psmark.h"
+#include "service/validate.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
@@ -373,6 +375,9 @@ TEST_F(SendManager, AnUpdateAloneSendsNoPayroll) {
     EXPECT_TRUE(center.AddQueueItems(nullptr) && center.GoOnline());
     EXPECT_EQ(service.Posts().size(), 1u);
     EXPECT_EQ(PayrollStatus::GetPaychecksMarkedToSend(), waiting);
+    center.ClearQueue();
+    EXPECT_TRUE(center.Init(false) && center.AddQueueItems(nullptr) && center.GoOnline()); // not alone
+    EXPECT_EQ(PayrollStatus::GetPaychecksMarkedToSend(), 0);
 }
 
 TEST_F(SendManager, ACompanyThatCannotSendHereIsToldWhy) {
@@ -380,6 +385,9 @@ TEST_F(SendManager, ACompanyThatCannotSendHereIsToldWhy) {
     EXPECT_FALSE(Make()->Init(false, true));
     EXPECT_EQ(desk.Texts(), std::vector{ResourceText(text::NoPayrollService).str()});
     desk.boxes.clear();
+    EXPECT_EQ(RunSilentNonDDPayrollSend(), PSStatStarted); // which shows nothing, like a PIN check
+    EXPECT_FALSE(VexleyValidator().AuthenticateIfValidPayrollUser(DDBankChange));
+    EXPECT_TRUE(desk.boxes.empty());
     constexpr std::int32_t levelWithUsageReporting = 2;
     SetServiceKey("4LANE-1190-08", levelWithUsageReporting);
     SetFeatureStatus(FeatureUSAGERPT);

@@ -14,6 +14,7 @@
 #include "host/windows/machine.h"
 #include "resources/forms.h"
 #include "rules/restrictiongate.h"
+#include "service/behaviours.h"
 #include "service/derozurirav.h"
 #include "service/fsfeatures.h"
 #include "service/payrollstatus.h"
@@ -295,6 +296,15 @@ TEST_F(SendTest, NoCompanyTakesOverTheTransferTypeOfAnother) {
     COfxPayrollQueue::DeleteQueue();
     for (const FSFeature service : {FeatureTFP, FeatureDD}) SetFeatureStatus(service, ESG_FS_INACTIVE);
     EXPECT_EQ(COfxPayrollQueue::CreateQueue(DefaultTransfer)->GetTransferType(), DefaultTransfer);
+}
+
+TEST_F(SendTest, WithoutASendManagerTheSendCenterShowsOnlyAFirstUpload) {
+    COnlineFeatureSendStatus::Init();
+    ASSERT_TRUE(COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter());
+    for (const PayrollServiceTransferType type : {DirectDepositTransfer, OstrelTransfer, BalanceFileTransfer}) {
+        const QueueGuard queue(type);
+        EXPECT_EQ(queue->GetShowDDAndUsageDataInSendCenter(), type == BalanceFileTransfer);
+    }
 }
 
 // The request manager refers to the session, which ends with each send.

@@ -8,11 +8,15 @@
 #include "host/commandhub/runner.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/small/eventbeacon.h"
+#include "host/wageassets/resources.h"
 #include "host/windows/libraries.h"
 #include "host/windows/machine.h"
+#include "resources/texts/service.h"
+#include "service/servicerecordchange.h"
 #include "service/sessionpin.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
 
 #include <gmock/gmock.h>
 
@@ -117,6 +121,21 @@ TEST_F(AfterSendTest, ThePlatformMoveComesFirst) {
     EXPECT_TRUE(Send(DirectDepositTransfer));
     EXPECT_EQ(commands.size(), 1u);
     EXPECT_EQ(shown.size(), 1u);
+}
+
+TEST_F(AfterSendTest, AnUpdateAloneIsRefusedOnlyWithoutAnAccountAndAService) {
+    constexpr char accounts[][32] = {"100200301", ""};
+    for (const auto& account : accounts) {
+        for (const std::int32_t deposits : {ESG_FS_ACTIVE, ESG_FS_INACTIVE}) {
+            SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
+            SetFeatureStatus(FeatureDD, deposits);
+            ASSERT_TRUE(ChangeServiceRecord([&](auto& record) { return record.SetEsWendraUserID(account); }));
+            desk.boxes.clear();
+            const bool refused = !*account && deposits == ESG_FS_INACTIVE;
+            EXPECT_EQ(Send(DefaultTransfer), !refused);
+            EXPECT_EQ(desk.Texts(), std::vector{refused ? ResourceText(text::NoPayrollService).str() : complete});
+        }
+    }
 }
 
 TEST_F(AfterSendTest, ThePinIsForOneSend) {

@@ -120,7 +120,7 @@ TEST_F(StatusLog, GatewayErrorsOfferHelp) {
 TEST_F(StatusLog, VendorPaymentsHaveTheirOwnMessage) {
     status.ShowDD4VStatusMessage();
     status.SetDD4VStatus(PSKindVendorPayments, PSStatVendorPaymentsSent);
-    desk.AnswerText("Your vendor payments were sent.");
+    desk.AnswerText("The payroll service accepted the vendor payments and voids of this send.");
     status.ShowDD4VStatusMessage();
     status.SetMsgDisplayLevel(PSShowErrors);
     status.ShowDD4VStatusMessage();

@@ -3,11 +3,13 @@
 
 #include "app/example/example.h"
 #include "app/example/services.h"
+#include "app/example/vendors.h"
 #include "exchange/psqueue.h"
 #include "exchange/psstat.h"
 #include "foundation/deletedlogs.h"
 #include "host/cannedqueries/cannedqueries.h"
 #include "host/companysettings/dynamicprefs.h"
+#include "host/filingbridge/billpayment.h"
 #include "host/small/instancegate.h"
 #include "host/storehost/refuse.h"
 #include "host/windows/machine.h"
@@ -47,6 +49,17 @@ TEST_F(SilentSend, PayrollWithoutDirectDeposit) {
     log.lines.clear();
     EXPECT_EQ(RunSilentNonDDPayrollSend(), PSStatRequestRefused);
     EXPECT_FALSE(log.Has("sent sucessfully"));
+}
+
+TEST_F(SilentSend, PaysNoVendors) {
+    example::GiveVendorDeposits();
+    host::WriteVendorPayment(example::VendorPayments(DateAdd(GetSystemDate(), 14)).front());
+    std::int32_t calls = 0;
+    IVendorTransactionProcessorAdapter::SetScript([&](const auto&, auto&) { return ++calls, S_OK; });
+    SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
+    desk.AllowBoxes();
+    EXPECT_EQ(RunSilentNonDDPayrollSend(), PSStatSuccess);
+    EXPECT_EQ(calls, 0);
 }
 
 TEST_F(SilentSend, DoesNotStartWhenLockedOfflineOrRestricted) {

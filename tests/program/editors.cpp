@@ -13,6 +13,7 @@
 #include "host/windows/machine.h"
 #include "host/windows/paths.h"
 #include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
 #include "tests/program/typeddesk.h"
 
 #include <gmock/gmock.h>
@@ -105,9 +106,11 @@ TEST_F(TerminalEditors, WithAPinNoBankAccountChangesUntilTheServiceHasCheckedIt)
     example::GiveServices();
     SetConnected(false);
     CPayrollEmployee employee = Employee("Tomas Berg");
-    TypedDesk user(TypedDesk::Typed, "type 4 666\nok\ncancel\n");
+    TypedDesk user(TypedDesk::Typed, "type 4 666\nok\ncancel\ntype 4 666\nok\n");
     EXPECT_FALSE(VXPEditEmpDirectDeposit(employee));
     EXPECT_THAT(user.Shown(), HasSubstr("not confirmed with the PIN"));
+    for (const FSFeature service : {FeatureDD, FeatureTFP}) SetFeatureStatus(service, ESG_FS_INACTIVE);
+    EXPECT_TRUE(VXPEditEmpDirectDeposit(employee)); // nobody pays to it any longer
 }
 
 TEST_F(TerminalEditors, TheListEditorChangesAndAddsEmployees) {

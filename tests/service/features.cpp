@@ -220,11 +220,26 @@ void StoreAsAnotherUser(const std::string& bytes) {
     ASSERT_TRUE(StoredRecord().Write(bytes.data(), static_cast<std::uint32_t>(bytes.size())));
 }
 
-TEST_F(Features, CompanyInformationThatWaitsToBeSentStillWaitsWhenDirectDepositBegins) {
-    GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(1);
-    PSOnStatusChange(FeatureDD, ESG_FS_ACTIVE, 0);
-    EXPECT_TRUE(IsDirectDepositActive(0));
-    EXPECT_TRUE(GetPPayrollDynPrefs()->GetWendraSendCompanyInfo());
+TEST_F(Features, CompanyInformationWaitsToBeSentWhenDirectDepositBeginsOnlyIfTheCompanyHadAService) {
+    const struct {
+        FSFeature before;
+        std::int32_t status;
+        std::uint8_t waits;
+    } cases[] = {
+        {FeatureDD, ESG_FS_INACTIVE, 0},
+        {FeatureDD, ESG_FS_APPLIED_FOR, 1},
+        {FeatureTFP, ESG_FS_ACTIVE, 1},
+        {FeatureCLOUD2, ESG_FS_ACTIVE, 1},
+    };
+    for (const auto& one : cases) {
+        for (const FSFeature feature : {FeatureDD, FeatureTFP, FeatureCLOUD2})
+            SetFeatureStatus(feature, ESG_FS_INACTIVE);
+        SetFeatureStatus(one.before, one.status);
+        GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(1);
+        PSOnStatusChange(FeatureDD, ESG_FS_ACTIVE, 0);
+        EXPECT_TRUE(IsDirectDepositActive(0));
+        EXPECT_EQ(GetPPayrollDynPrefs()->GetWendraSendCompanyInfo(), one.waits) << &one - cases;
+    }
 }
 
 // Direct deposit must not begin a second time, since that would number records again.

@@ -115,13 +115,15 @@ TEST_F(TaxService, StartsWithTheYearOfItsActivation) {
     EXPECT_EQ(PSGetLastValidServiceDate(), DateType32(1, 1, 2023));
     EXPECT_FALSE(DateSubjectToTaxService({6, 5, 2024}));
     EXPECT_FALSE(PSIsInOnServiceQtr({6, 5, 2024}));
-    for (const DateType32 start : {DateType32(5, 2, 2021), {6, 6, 2024}, {1, 1, 2025}}) { // the last two are ahead
+    for (const DateType32 start : {DateType32(5, 2, 2021), {1, 1, 2025}}) { // the second is ahead
         ActiveSince(start);
         EXPECT_EQ(PSGetLastValidServiceDate(), DateType32(1, 1, 2023));
     }
-    ActiveSince({5, 2, 2024});
+    for (const DateType32 start : {DateType32(7, 1, 2024), {5, 2, 2024}}) { // also when it has not come yet
+        ActiveSince(start);
+        EXPECT_EQ(PSGetLastValidServiceDate(), DateType32(1, 1, 2024));
+    }
     EXPECT_EQ(GetOnTaxServiceDate(), DateType32(5, 2, 2024));
-    EXPECT_EQ(PSGetLastValidServiceDate(), DateType32(1, 1, 2024));
     EXPECT_TRUE(DateSubjectToTaxService({1, 1, 2024}));
     EXPECT_FALSE(DateSubjectToTaxService({12, 31, 2023}));
     EXPECT_TRUE(PSIsInOnServiceQtr({4, 1, 2024}));

@@ -87,10 +87,8 @@ void CheckOutcome(const Outcome& outcome) {
     if (std::smatch line; std::regex_search(outcome.text, line, fault))
         throw Finding("a fault that the service reports", line[0]);
     // The update that follows a send of vendor payments or their voids can wait.
-    if (outcome.code != 0 || outcome.Has("Your vendor payments were sent.") ||
-        outcome.Has("The payroll service was told of the vendor payments that you voided.")) {
+    if (outcome.code != 0 || outcome.Has("The payroll service accepted the vendor payments and voids of this send."))
         return;
-    }
     if (outcome.Has("so the payroll goes on without that update.")) return;
     // Neither is a failure of this step: vendor payments that wait, and a deposit that a bank has returned.
     static const std::regex failure("[^\n]*(could not (?!be paid)|cannot be (?!sent while|shown at the "

@@ -48,6 +48,11 @@ public:
                            "HasTurnedOnPayrollChannels")
             .value_or("");
     }
+    static void SetSwitch(const std::string& value) {
+        ASSERT_TRUE(_UtilWritePrivateProfileString(
+            GetPayrollChannelsCheckINISectionName().c_str(), GetPayrollChannelsCheckINIDataId().c_str(), value.c_str(),
+            GetPayrollChannelsCheckFilename().c_str(), __FILE__, __LINE__));
+    }
 
     static bool Syncs() {
         bool called = false;
@@ -84,17 +89,31 @@ TEST_F(DeferredMessages, TheChannelsWaitForPayrollAndAReadableServiceRecord) {
     ClearRefusals();
     EXPECT_EQ(Switch(), "");
 
-    // A company that is opened before it has a service.
-    SetServiceKey(""); // no online updates
-    EXPECT_EQ(ChannelsAtOpening(), "");
-    EXPECT_EQ(Switch(), "");
-    SetServiceKey("4KEY");
     DeliveryService::GetScript().failures["SetCommitService"] = -1;
     ChannelsAtOpening();
     EXPECT_EQ(Switch(), "");
+}
+
+TEST_F(DeferredMessages, TheChannelsOfACompanyWithoutAServiceAreSwitchedOnOnceItHasOne) {
+    SetServiceKey(""); // no online updates
+    EXPECT_EQ(ChannelsAtOpening(), "");
+    EXPECT_EQ(Switch(), "Y");
+    SetServiceKey("4KEY");
+    DeliveryService::GetScript().failures["SetCommitService"] = -1;
+    ChannelsAtOpening();
     DeliveryService::GetScript().failures.clear();
     EXPECT_EQ(ChannelsAtOpening(), " Payroll fviewer fedforms stateforms");
-    EXPECT_EQ(Switch(), "Y");
+    EXPECT_EQ(ChannelsAtOpening(), "");
+}
+
+TEST_F(DeferredMessages, TheSwitchAloneDecidesWhetherTheChannelsAreSwitchedOn) {
+    for (const std::string value : {"N", "y", "Y", "Yes"}) {
+        std::filesystem::remove(Folder() / "Components/Payroll/VXPayrollData.ini");
+        SetSwitch(value);
+        EXPECT_EQ(ChannelsAtOpening().empty(), value.starts_with('Y')) << value;
+    }
+    SetServiceKey("4KEY", 1); // the plan has changed since then
+    EXPECT_EQ(ChannelsAtOpening(), " Payroll fviewer fedforms");
 }
 
 TEST_F(DeferredMessages, TheBridgeGetsTheSettingsOfTheFeatureSyncUncut) {

@@ -320,7 +320,6 @@ TEST_F(Disk, AFailureOfTheDeliveryServiceOrTheInstallerIsReportedAndBackgroundDo
         DeliveryService::GetScript().failures = {{call, E_FAIL}};
         EXPECT_EQ(Install(), Entries{failure}) << call;
         EXPECT_TRUE(!result && BackgroundIsOn()) << call;
-        EXPECT_FALSE(fs::exists(Folder() / packageName)) << call;
     }
     DeliveryService::GetScript().failures.clear();
     GetInstallerScript().taxTableStatus = VXPTaxComplianceInstaller::Failed;
@@ -371,13 +370,14 @@ TEST_F(Disk, AFileInUseIsCopiedAtMostTwice) {
     EXPECT_EQ(Install(), (Entries{text::UpdateFileProtected.entry, failure}));
     Util::RefuseFile(Util::FileOperation::Copy, ErrorInUse, 1);
     EXPECT_EQ(Install(), Entries{updated});
+    Util::RefuseFile(Util::FileOperation::Copy, ErrorInUse, 2);
+    EXPECT_EQ(Install(), (Entries{text::UpdateFileNotCopied.entry, failure})); // the last install's copy is there
 }
 
-TEST_F(Disk, TheCopyOfAFailedOrKilledInstallIsNotImportedInPlaceOfADamagedPackage) {
+TEST_F(Disk, TheCopyOfAnEarlierInstallIsNotImportedInPlaceOfADamagedPackage) {
     Util::RefuseFile(Util::FileOperation::Attributes, ErrorAccessDenied);
     ASSERT_EQ(Install(), (Entries{text::UpdateFileProtected.entry, failure}));
-    EXPECT_FALSE(fs::exists(Folder() / packageName));
-    WriteFile(packageName, channels.PayrollPackage(newer)); // as a kill leaves it
+    EXPECT_TRUE(fs::exists(Folder() / packageName));
     PutPackage("damaged", "PAYRL[22452].vxc");
     Describe(Description(Channel("PAYRL[22452].vxc")));
     EXPECT_EQ(Install(), Entries{failure});

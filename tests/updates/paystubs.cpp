@@ -198,7 +198,14 @@ TEST_F(Paystubs, OnlyTheCollectedMessagesAreDeleted) {
         SvcMsgDeleteAllPaystubIDList();
         EXPECT_EQ(Number("SELECT count(*) FROM blob WHERE name = 'SvcMsg_Paystub_3'"), isRead ? 0 : 1);
     }
-    EXPECT_EQ(SvcMsgGetPaystubIDList(), "");
+    for (const bool isListed : {false, true}) { // an empty list counts as none, but not one that could not be read
+        if (!isListed) FailQuery(QueryFailure::Fails);
+        EXPECT_EQ(SvcMsgGetPaystubIDList(), "");
+        store(5, "new");
+        SvcMsgDeleteAllPaystubIDList();
+        EXPECT_EQ(SvcMsgIsPaystubToSend(), !isListed);
+        BlobUnprotectedStorage::Delete("SvcMsg_Paystub_5");
+    }
 }
 
 TEST_F(Paystubs, RebuildingStoresTheCheckedRows) {
