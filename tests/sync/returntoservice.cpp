@@ -222,6 +222,25 @@ TEST_P(CancelledWithTaxes, APaycheckOfAnotherCopyDoesNotOverwriteALostOne) {
     EXPECT_TRUE(std::ranges::includes(PaychecksInFile(), PaychecksAtService()));
 }
 
+// A restored backup has written an equal payroll while it had no service, and goes on with direct deposit alone.
+TEST_P(CancelledWithTaxes, APayrollThatTheFileLacksIsReportedBesideAnEqualOne) {
+    ASSERT_TRUE(Send().sent);
+    MakeSecondCopy();
+    const auto payAgain = [] {
+        const std::unique_ptr<CPaycheck> paycheck = host::CopyPaycheck(NewestDeposit());
+        paycheck->SetDate({3, 25, 2025});
+        ASSERT_TRUE(host::SaveTransaction(*paycheck));
+    };
+    payAgain();
+    ASSERT_TRUE(Send().sent);
+    Open("second");
+    Cancel();
+    payAgain();
+    service.SetServices(userId, {}, host::LocalService::Status::Terminated);
+    TakePageOf(userId);
+    EXPECT_TRUE(Send().lacksPayroll);
+}
+
 INSTANTIATE_TEST_SUITE_P(All, CancelledWithTaxes,
                          testing::Values(Cancellation{Plan::TaxService, KeepEverSent},
                                          Cancellation{Plan::TaxService, ClearEverSent}));
@@ -246,24 +265,6 @@ TEST_P(CancelledWithDepositsAlone, OpeningBalancesOfAnUpdateAreThereOnce) {
     TakePageOf(userId);
     EXPECT_TRUE(Update().updated);
     EXPECT_EQ(Books(), books);
-}
-
-// The company has written an equal paycheck while it had no service.
-TEST_P(CancelledWithDepositsAlone, APayrollThatTheFileLacksIsReportedBesideAnEqualOne) {
-    ASSERT_TRUE(Send().sent);
-    MakeSecondCopy();
-    const auto payAgain = [] {
-        const std::unique_ptr<CPaycheck> paycheck = host::CopyPaycheck(NewestDeposit());
-        paycheck->SetDate({3, 25, 2025});
-        ASSERT_TRUE(host::SaveTransaction(*paycheck));
-    };
-    payAgain();
-    ASSERT_TRUE(Send().sent);
-    Open("second");
-    Cancel();
-    payAgain();
-    TakePageOf(userId);
-    EXPECT_TRUE(Send().lacksPayroll);
 }
 
 INSTANTIATE_TEST_SUITE_P(All, CancelledWithDepositsAlone,
