@@ -58,18 +58,17 @@ bool AnyOfHistoryIs(std::int32_t everSentMark) {
     return query.DoQuery().Succeeded() && query.ResultExists();
 }
 
-bool IsOfService(const DQEWrapper& row) {
-    return row.GetInt(OnService) != 0 && PSGetTxKind(row.GetInt(View)) == PSTXN_PAYCHECK;
-}
-
-// Whether the service has paid the paycheck. If it were sent again after the start of the tax service, that would
-// withdraw its taxes, which are the company's.
-bool IsPaid(const DQEWrapper& row) {
-    return IsOfService(row) && row.GetInt(EverSentMark) == EverSent && row.GetInt(IsVoid) == 0;
+// Whether the service has the paycheck and need not learn of a void. A send of direct deposits would strip it of its
+// wages and taxes there. After the start of the tax service, a send would withdraw its taxes, which are the company's.
+bool IsAtService(const DQEWrapper& row) {
+    return PSGetTxKind(row.GetInt(View)) == PSTXN_PAYCHECK && row.GetInt(EverSentMark) == EverSent &&
+           row.GetInt(IsVoid) == 0;
 }
 
 // The paychecks that the service is to pay, or to pay no longer, are the only ones that an ordinary send carries.
-bool IsToBePaid(const DQEWrapper& row) { return IsOfService(row) && !IsPaid(row); }
+bool IsToBePaid(const DQEWrapper& row) {
+    return row.GetInt(OnService) != 0 && PSGetTxKind(row.GetInt(View)) == PSTXN_PAYCHECK && !IsAtService(row);
+}
 
 // Only paychecks have a mark of their own for a post without a reply.
 bool IsUnknownToService(const DQEWrapper& row, bool afterUpdate) {
@@ -80,7 +79,7 @@ bool IsUnknownToService(const DQEWrapper& row, bool afterUpdate) {
 // The paychecks that it has paid, the withdrawals that it has made itself, and tax payments from an earlier time with
 // the tax service. Without that service, no send would clear their marks.
 bool IsHeldByService(const DQEWrapper& row, bool afterUpdate) {
-    if (row.GetInt(OnService) != 0) return true;
+    if (row.GetInt(OnService) != 0 || IsAtService(row)) return true;
     return afterUpdate && PSGetTxKind(row.GetInt(View)) != PSTXN_PAYCHECK && !IsUnknownToService(row, afterUpdate);
 }
 
@@ -162,7 +161,7 @@ bool UnmarkHistoryOfLostUpload() {
 }
 
 bool UnmarkPaidPaychecks() {
-    return ChangeMarks([](const DQEWrapper& row) { return IsPaid(row) ? NewMark::Sent : NewMark::Unchanged; });
+    return ChangeMarks([](const DQEWrapper& row) { return IsAtService(row) ? NewMark::Sent : NewMark::Unchanged; });
 }
 
 bool UnmarkAfterFailedUpload() {

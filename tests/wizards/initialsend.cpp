@@ -329,6 +329,34 @@ TEST_F(FirstUpload, IsNotSentWithoutAPayeeForItsWithdrawals) {
     EXPECT_THAT(service.Holdings(userId).paychecks, IsEmpty());
 }
 
+// The company has left the service since the first upload, or the service has not activated it yet.
+TEST_F(FirstUpload, ARepetitionThatFailsLeavesTheWagesAndTaxesThatTheServiceHas) {
+    ApplyWithDirectDeposit();
+    ASSERT_EQ(Upload(), InitialDataSent);
+    const Texts taxes = LinesAtService("TAXLINE");
+    for (const bool hasLeft : {false, true}) {
+        SCOPED_TRACE(hasLeft);
+        if (hasLeft) {
+            SetFeatureStatus(FeatureDD, ESG_FS_TERMINATED);
+            SetFeatureStatus(FeatureTFP, ESG_FS_TERMINATED);
+            SetServiceKey(example::bakerySubscription.key, example::bakerySubscription.subtype);
+            SetFeatureStatus(FeatureDD, ESG_FS_ACTIVE);
+        }
+        SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
+        service.SetServices(userId, std::nullopt, Status::Applied);
+        for (const char* const fault : {"gateway-down", "refused"}) {
+            WithFault(fault, [] { EXPECT_EQ(Upload(), InitialDataNotActivated); });
+            const std::int64_t deposited = service.Holdings(userId).Deposited();
+            PayAgain(Deposit(), {3, 25, 2025});
+            ASSERT_TRUE(Send().sent) << testing::PrintToString(desk.Texts());
+            EXPECT_GT(service.Holdings(userId).Deposited(), deposited);
+            EXPECT_EQ(LinesAtService("TAXLINE"), taxes);
+        }
+    }
+    ASSERT_EQ(Upload(), InitialDataSent) << testing::PrintToString(desk.Texts());
+    ExpectTheYearOnceOnBothSides();
+}
+
 // The fault of the first attempt, whether an update follows it, and whether the company has direct deposit.
 class RepeatedFirstUpload : public FirstUpload,
                             public testing::WithParamInterface<std::tuple<std::string, bool, bool>> {};
