@@ -103,9 +103,9 @@ bool ServiceHasWithdrawnTaxes() {
 // before. A failed first upload leaves the year's paychecks waiting and the flag for full modifications set; those must
 // not bar its repetition.
 bool PaychecksMustGoFirst() {
+    const ReadWatch reads;
     const bool isRepeated = !TaxServiceIsPending() || MarksMayBeOfFirstUpload();
-    return UnpaidPaychecksWait() || UrgentVoidsWait() ||
-           (!isRepeated && ExistPaychecksToSend()); // the latter is false if its query fails
+    return UnpaidPaychecksWait() || UrgentVoidsWait() || (!isRepeated && ExistPaychecksToSend()) || reads.Failed();
 }
 
 bool IsRecent(DateType32 initialDate, DateType32 today) {
@@ -145,10 +145,16 @@ InitialPSDataResultType RefuseUnprepared() {
     return InitialDataNotSent;
 }
 
-// Stores when the tax service starts. The upload reads it from the company preferences, where an older choice may
-// stand. Returns no value if it is stored, or must not change because the upload is repeated after the start.
+// Whether the company has a day since which the active tax service pays its taxes.
+bool TaxServiceHasStarted() {
+    return TaxServiceIsActive() &&
+           (GetOnTaxServiceDate().IsValid() || GetPPayrollDynPrefs()->GetPSOnlineActiveDate().IsValid());
+}
+
+// Stores when the tax service starts. The upload reads it from the company preferences, which may hold an older choice.
+// Returns no value if it is stored, or must not change because the upload is repeated after the start.
 std::optional<InitialPSDataResultType> StoreStart(bool nextQuarter) {
-    if (TaxServiceIsActive()) return std::nullopt;
+    if (TaxServiceHasStarted()) return std::nullopt;
     const auto quarter = static_cast<std::int32_t>(QuarterIndexOf(GetSystemDate())) + (nextQuarter ? 1 : 0);
     const std::int32_t stored = IsQTStartCorrect(quarter);
     if (stored == StartNotStored) return RefuseUnprepared();
@@ -252,8 +258,7 @@ bool SignUpUploadIsUnconfirmed() {
 }
 
 bool CheckServiceCanStart(bool uploadIsUnconfirmed) {
-    const bool hasStarted = GetOnTaxServiceDate().IsValid() || GetPPayrollDynPrefs()->GetPSOnlineActiveDate().IsValid();
-    if (!TaxServiceIsActive() || uploadIsUnconfirmed || !hasStarted) return true;
+    if (uploadIsUnconfirmed || !TaxServiceHasStarted()) return true;
     WarnMsgO({HERE}, text::TaxServiceHasStarted);
     return false;
 }
@@ -289,13 +294,16 @@ InitialPSDataResultType SendInitialPSData(bool earlySignup, bool fileThisQuarter
     VXPLock lock;
     if (!lock.LockFeature(nullptr, true)) return InitialDataNotSent;
     const bool taxPending = TaxServiceIsPending();
-    if (!TaxServiceIsOff() && !CheckNoPaychecksWait()) return InitialDataPaychecksWait;
+    // Only these two services together make waiting paychecks more urgent than the date.
+    const bool checksPaychecksFirst = taxPending && PSTestServiceStatus(PSDirectDeposit, PSServiceActiveOrVerified);
+    if (checksPaychecksFirst && !CheckNoPaychecksWait()) return InitialDataPaychecksWait;
     if (const bool isRecent = IsRecent(initialDate, today); !isRecent || !(earlySignup || fileThisQuarter)) {
         WarnMsgO({HERE}, isRecent ? text::ChooseStartQuarter : text::StartDateNotRecent);
         return InitialDataBadStart;
     }
     if (!CheckTaxServiceIsAppliedFor()) // before anything is marked
         return DirectDepositIsActive() ? InitialDataNotSent : InitialDataNotActivated;
+    if (!checksPaychecksFirst && !CheckNoPaychecksWait()) return InitialDataPaychecksWait;
     if (!CheckServiceCanStart(UploadIsUnconfirmed())) return InitialDataNotSent;
     if (const auto refusal = StoreStart(/*nextQuarter=*/earlySignup)) return *refusal;
 
