@@ -30,6 +30,7 @@
 #include "service/psdates.h"
 #include "service/psids.h"
 #include "service/servicestates.h"
+#include "service/taxservicemarks.h"
 #include "sync/downloadmanager.h"
 #include "sync/nonddhelper.h"
 #include "sync/psmanage.h"
@@ -178,7 +179,7 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
     if (!applied) return result;
     const bool sendsDeposits = DepositUploadFollows(*m_pQueue);
     // The update may have shown that an unanswered first upload never arrived.
-    if (sendsDeposits && !(UnmarkHistoryOfFailedUpload(/*afterUpdate=*/true) && UnmarkUnusedPayrollItems()))
+    if (sendsDeposits && !(SettleFirstUploadMarks(FirstUploadEvent::DepositsAreNext) && UnmarkUnusedPayrollItems()))
         return Failed(PSStatNotProcessed);
     // The type was chosen before the update, for direct deposits or for a mere application. Neither upload has taxes.
     const bool sendsForApplication = !m_bSendTaxReady && UploadFollows(*m_pQueue, BalanceFileTransfer);
@@ -187,7 +188,7 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
     // A first upload carries the earlier paychecks.
     const bool taxServiceBegan = progress.statusesBefore.taxService != ESG_FS_ACTIVE && TaxServiceIsActive();
     const bool stopsFirstUpload = m_bSendTaxReady && warned && TaxServiceIsActive();
-    if (stopsFirstUpload && !UnmarkHistoryOfStoppedUpload()) return Failed(PSStatNotProcessed);
+    if (stopsFirstUpload && !SettleFirstUploadMarks(FirstUploadEvent::GivenUp)) return Failed(PSStatNotProcessed);
     const bool leavesHistory = !m_bSendTaxReady && (taxServiceBegan || (m_lostHistory && TaxServiceIsActive()));
     if (stopsFirstUpload || (attended && leavesHistory)) TellOfPaychecksBeforeTaxService();
     // This code stops the exchange before the upload, so that the user can look at the payroll first. The deposits
@@ -233,7 +234,7 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
         return PSStatSuccess; // with the old token
     }
     if (wouldHidePayroll) {
-        if (TaxServiceIsActive() && !UnmarkHistoryOfStoppedUpload()) return Failed(PSStatNotProcessed);
+        if (!SettleFirstUploadMarks(FirstUploadEvent::GivenUp)) return Failed(PSStatNotProcessed);
         WarnMsgO({HERE}, text::PayrollBeforeFirstUpload);
         RecordStatus(PSKindConfirmation, PSStatSuccessWithText);
         return PSStatSuccessWithText;
@@ -271,7 +272,7 @@ PSStatErrCode CPayrollServiceManager::TakeStartOfTaxService(const OEPayrollUpdat
     if (!transaction || !ResetPaychecksNotReceived(response)) return Failed(PSStatNotProcessed);
     // The service pays no taxes of the paychecks in a first upload, whether that has arrived or not.
     const bool handsOver = !MarksMayBeOfFirstUpload();
-    if (!SettleFailedUploadBeforeActivation()) return Failed(PSStatNotProcessed);
+    if (!SettleFirstUploadMarks(FirstUploadEvent::TaxServiceBegins)) return Failed(PSStatNotProcessed);
     // The service may have the payroll items only from uploads without a PIN, as in BeginTaxService.
     const bool areNumbered = GetPPayrollDynPrefs()->GetLocalNextPayrollItemID() > INITIAL_ID_VALUE;
     if (areNumbered && !PayrollItemAssignPSIDs(false, /*remarkNumbered=*/true)) return Failed(PSStatNotProcessed);
@@ -391,5 +392,5 @@ bool CPayrollServiceManager::ResetPaychecksNotReceived(const OEPayrollUpdateRs& 
     if (lost.changed) RebuildUploads();
     m_freedTooOldDeposit |= lost.tooOldDeposit;
     m_lostHistory |= lost.history;
-    return !lost.failed && (!lost.history || m_bSendTaxReady || UnmarkHistoryOfLostUpload());
+    return !lost.failed && (!lost.history || m_bSendTaxReady || SettleFirstUploadMarks(FirstUploadEvent::GivenUp));
 }

@@ -198,7 +198,7 @@ InitialPSDataResultType Exchange(const QueueGuard& queue, DateType32 filingStart
 
 // Payroll that is sent before the repetition must not carry the year, which the upload has marked.
 InitialPSDataResultType AfterFailure(InitialPSDataResultType result) {
-    if (TaxServiceIsActive() && !UnmarkAfterFailedUpload()) Log::CheckFailed("UnmarkAfterFailedUpload()");
+    if (!SettleFirstUploadMarks(FirstUploadEvent::Failed)) Log::CheckFailed("SettleFirstUploadMarks(Failed)");
     return result;
 }
 
@@ -277,8 +277,8 @@ InitialPSDataResultType UploadInitialData(bool earlySignup, bool fileThisQuarter
     const std::int32_t quarter = DateToQuarter(initialDate) + (fileThisQuarter ? 0 : 1);
     const InitialPSDataResultType result = Exchange(queue, QuarterToDate(quarter, FirstDayOfPeriod));
     if (result != InitialDataSent) return AfterFailure(result);
-    if (leavesMarks && !UnmarkHistoryOfStoppedUpload()) {
-        Log::CheckFailed("UnmarkHistoryOfStoppedUpload()");
+    if (leavesMarks && !SettleFirstUploadMarks(FirstUploadEvent::StartsNextYear)) {
+        Log::CheckFailed("SettleFirstUploadMarks(StartsNextYear)");
         // With this flag the upload counts as unconfirmed, and is repeated.
         if (!GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1))
             Log::CheckFailed("SetWendraSendFullPaycheckMods(1)");
