@@ -46,10 +46,10 @@ constexpr std::int16_t sendingSetupStep = 1; // the step of a full setup that se
 bool offerBackup = false;
 const StateReset stateReset([] { offerBackup = false; });
 
-// Selects the paychecks, or their lines, that the service pays and that wait to be sent.
-DQEWrapper WaitingServicePaychecks(std::int32_t rowKind = RowKind::Paychecks) {
+// Selects the paychecks that the service pays and that wait to be sent.
+DQEWrapper WaitingServicePaychecks() {
     DQEWrapper query;
-    query.SetTrans(rowKind);
+    query.SetTrans(RowKind::Paychecks);
     query.SetSelect(Col::Line);
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     query.SetStatement(Col::OnService, SelectOp::NotEqual, 0);
@@ -70,10 +70,11 @@ bool UnpaidPaychecksWait() {
 // The same for direct deposits alone. A check that has replaced one after the end of direct deposit may still wait.
 bool UnpaidDepositsWait() {
     const ReadWatch reads;
-    DQEWrapper query = WaitingServicePaychecks(RowKind::PaycheckLines);
-    query.SetStatement(Col::EverSent, SelectOp::NotEqual, EverSent);
-    query.SetStatement(Col::PayItem, SelectOp::Equal, CCPayItem().FindSpecialPayItem(DirectDeposit).GetRecNum());
-    query.SetStatement(Col::Amount, SelectOp::NotEqual, 0); // a void keeps the line
+    DQEWrapper query;
+    query.SetTrans(RowKind::PaycheckLines);
+    query.SetSelect(Col::Line);
+    SelectDepositsToPay(query);
+    query.SetExistsOnly();
     return Finds(query) || reads.Failed();
 }
 
@@ -164,12 +165,12 @@ std::optional<InitialPSDataResultType> StoreStart(bool nextQuarter) {
 }
 
 // Marks everything or nothing: the service would take a part of the year for the whole.
-bool MarkInitialData(bool earlySignup) {
+bool MarkInitialData(bool startsNextYear) {
     if (!SetStartupDDItem() || !CreatePayrollServiceVendor()) return false;
     const ReadWatch reads;
     RollbackOnExit transaction;
     return transaction && SetDefaultServerIDs(false) &&
-           MarkPayrollServiceItems(GetSystemDate(), false, earlySignup, ClearEverSent) &&
+           MarkPayrollServiceItems(GetSystemDate(), false, startsNextYear, ClearEverSent) &&
            MarkAll<CCPayItem>({GetPayItemListPtr(), AllRecordsView, ShowInactive}) &&
            MarkAll<CPayrollEmployee>({GetNameListPtr(), EmployeeView, ShowInactive}) &&
            GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1) &&
@@ -263,11 +264,11 @@ bool CheckServiceCanStart(bool uploadIsUnconfirmed) {
     return false;
 }
 
-InitialPSDataResultType UploadInitialData(bool earlySignup, bool fileThisQuarter, DateType32 initialDate) {
+InitialPSDataResultType UploadInitialData(bool startsNextYear, bool fileThisQuarter, DateType32 initialDate) {
     // An attempt to start this year has marked its payroll, which this upload leaves out.
     const ReadWatch reads;
-    const bool leavesMarks = earlySignup && (MarksMayBeOfFirstUpload() || reads.Failed());
-    if (!MarkInitialData(earlySignup)) {
+    const bool leavesMarks = startsNextYear && (MarksMayBeOfFirstUpload() || reads.Failed());
+    if (!MarkInitialData(startsNextYear)) {
         Log::Error("PS_ERROR: the data of the first upload could not be marked\n");
         return RefuseUnprepared();
     }
@@ -289,7 +290,7 @@ InitialPSDataResultType UploadInitialData(bool earlySignup, bool fileThisQuarter
     return result;
 }
 
-InitialPSDataResultType SendInitialPSData(bool earlySignup, bool fileThisQuarter, DateType32 initialDate) {
+InitialPSDataResultType SendInitialPSData(bool startsNextQuarter, bool fileThisQuarter, DateType32 initialDate) {
     const DateType32 today = GetSystemDate();
     VXPLock lock;
     if (!lock.LockFeature(nullptr, true)) return InitialDataNotSent;
@@ -297,7 +298,7 @@ InitialPSDataResultType SendInitialPSData(bool earlySignup, bool fileThisQuarter
     // Only these two services together make waiting paychecks more urgent than the date.
     const bool checksPaychecksFirst = taxPending && PSTestServiceStatus(PSDirectDeposit, PSServiceActiveOrVerified);
     if (checksPaychecksFirst && !CheckNoPaychecksWait()) return InitialDataPaychecksWait;
-    if (const bool isRecent = IsRecent(initialDate, today); !isRecent || !(earlySignup || fileThisQuarter)) {
+    if (const bool isRecent = IsRecent(initialDate, today); !isRecent || !(startsNextQuarter || fileThisQuarter)) {
         WarnMsgO({HERE}, isRecent ? text::ChooseStartQuarter : text::StartDateNotRecent);
         return InitialDataBadStart;
     }
@@ -305,10 +306,10 @@ InitialPSDataResultType SendInitialPSData(bool earlySignup, bool fileThisQuarter
         return DirectDepositIsActive() ? InitialDataNotSent : InitialDataNotActivated;
     if (!checksPaychecksFirst && !CheckNoPaychecksWait()) return InitialDataPaychecksWait;
     if (!CheckServiceCanStart(UploadIsUnconfirmed())) return InitialDataNotSent;
-    if (const auto refusal = StoreStart(/*nextQuarter=*/earlySignup)) return *refusal;
+    if (const auto refusal = StoreStart(startsNextQuarter)) return *refusal;
 
     const bool startsNextYear = TaxServiceIsWantedNextYear();
-    const InitialPSDataResultType result = UploadInitialData(startsNextYear, !earlySignup, initialDate);
+    const InitialPSDataResultType result = UploadInitialData(startsNextYear, !startsNextQuarter, initialDate);
     const CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
     const bool isActive = DirectDepositIsActive() && (TaxServiceIsActive() || !taxPending);
     const bool setupIsElsewhere = prefs.GetFullSetup() && prefs.GetSetupStep() != sendingSetupStep;
