@@ -19,7 +19,7 @@ enum InitialPSDataResultType : std::int32_t {
 inline constexpr std::int16_t initialDateTolerance = 3; // days
 
 // Starts the tax service with the next quarter if `startsNextQuarter` is set, or else with this one, for which
-// `fileThisQuarter` must be set. Stores that start in the company preferences, unless the service is active and only
+// `fileThisQuarter` must be set. Stores that start in the company preferences, unless the service has started and only
 // the upload is repeated. Before a start next year no transactions are sent. `initialDate` must be a recent day of this
 // quarter.
 PAYROLL_API InitialPSDataResultType SendInitialPSData(bool startsNextQuarter, bool fileThisQuarter,
@@ -28,8 +28,8 @@ PAYROLL_API InitialPSDataResultType SendInitialPSData(bool startsNextQuarter, bo
 // Returns false, and tells the user, if paychecks must be sent before the first upload, which would leave them unpaid.
 bool CheckNoPaychecksWait();
 
-// Returns false, and tells the user, if the tax service is active: another first upload would move its start. One that
-// is unconfirmed is repeated.
+// Returns false, and tells the user, if the tax service has started: another first upload would move its start. One
+// that is unconfirmed is repeated.
 bool CheckServiceCanStart(bool uploadIsUnconfirmed);
 
 // Marks the data, sends it and fetches the payroll patches. With `startsNextYear` the service starts then; otherwise
