@@ -207,7 +207,7 @@ bool COnlineSendManager::Init(bool stopBeforeFundingQuestions, bool withWarnings
     if (m_initFailed || !m_pSendQueue || !CanSendHere(IsFromSendCenter())) return false;
     const PayrollServiceTransferType type = COfxPayrollQueue::GetTransferType();
     if (type == OstrelTransfer && !CreateCompanyAdjustmentTxns()) return false;
-    if (type == DirectDepositTransfer && !UnmarkHistoryOfFailedUpload(/*afterUpdate=*/false)) return false;
+    if (type == DirectDepositTransfer && !SettleFirstUploadMarks(FirstUploadEvent::DepositsAreCollected)) return false;
     if (!AddQueueItems()) return false;
     m_warningsPassed = !withWarnings || ShowSendWarnings(stopBeforeFundingQuestions);
     return m_warningsPassed;

@@ -13,7 +13,6 @@
 #include "mapping/paidemployee.h"
 #include "mapping/paystubinfo.h"
 #include "mapping/pscpchk.h"
-#include "service/behaviours.h"
 #include "service/servicestates.h"
 
 #include <algorithm>
@@ -52,10 +51,6 @@ void WriteWork(const FieldWriter<Line>& write, const CCalcPayItem& line) {
     write.template Name<&Line::SetWCCodeName>(line.workersCompCode);
 }
 
-// The service keeps the parts of a paycheck that it already has, unless it requires the whole paycheck again. Changed
-// amounts come only from companies that upload their data.
-bool SendsWholeModifications() { return GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods(); }
-
 } // namespace
 
 CVXTransToOfxPayCheck::CVXTransToOfxPayCheck(OEPayCheck& payCheck, CCalcPayrollTransaction& trans,
@@ -66,7 +61,8 @@ CVXTransToOfxPayCheck::~CVXTransToOfxPayCheck() = default;
 
 std::int32_t CVXTransToOfxPayCheck::Convert(bool isModification) {
     AddHeader();
-    if (isModification && !SendsWholeModifications()) return 0;
+    // The service keeps the parts of a paycheck that it has, unless the upload is to bring the whole paycheck again.
+    if (isModification && !GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods()) return 0;
     const FieldWriter write(*m_pOfxPayCheck);
     write.Date<&OEPayCheck::SetDateTx>(m_pTrans->GetDate());
     write.Amount<&OEPayCheck::SetAmount>(GetPayCheckAmount());

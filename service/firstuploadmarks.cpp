@@ -4,12 +4,9 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/targtype.h"
-#include "host/ledgerentries/payitem.h"
-#include "host/recordstore/lists.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "service/behaviours.h"
-#include "service/ddsendhelper.h"
 #include "service/psdates.h"
 #include "service/psidqueries.h"
 #include "service/psmark.h"
@@ -31,16 +28,13 @@ bool OldestPaycheckOfYearWaits() {
     return !query.DoQuery().Succeeded() || (query.First() && query.GetInt(0) == ONLINE_TO_SEND);
 }
 
-bool FirstUploadHasFailed() { return !TaxServiceIsActive() && MarksMayBeOfFirstUpload(); }
-
-enum Column : std::int32_t { Line, View, ServiceId, EverSentMark, OnService, IsVoid, Date };
+enum Column : std::int32_t { Line, View, ServiceId, EverSentMark, OnService, IsVoid };
 
 DQEWrapper WaitingTransactions() {
     DQEWrapper query;
     for (const std::int32_t kind : {RowKind::Adjustments, RowKind::LiabilityPayments, RowKind::Paychecks})
         query.SetTrans(kind);
-    for (const ColumnId column :
-         {Col::Line, Col::View, Col::ServiceId, Col::EverSent, Col::OnService, Col::IsVoid, Col::Date})
+    for (const ColumnId column : {Col::Line, Col::View, Col::ServiceId, Col::EverSent, Col::OnService, Col::IsVoid})
         query.SetSelect(column);
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     return query;
@@ -58,31 +52,27 @@ bool AnyOfHistoryIs(std::int32_t everSentMark) {
     return query.DoQuery().Succeeded() && query.ResultExists();
 }
 
-bool IsOfService(const DQEWrapper& row) {
-    return row.GetInt(OnService) != 0 && PSGetTxKind(row.GetInt(View)) == PSTXN_PAYCHECK;
+enum class NewMark : std::uint8_t { Unchanged, Sent, None };
+
+// A paycheck that the service has must not be sent again: a send of direct deposits would strip it of its wages and
+// taxes there, and the service would withdraw taxes that the company has paid. An ordinary send carries only those that
+// the service is to pay, or to pay no longer.
+NewMark MarkOfPaycheck(const DQEWrapper& row) {
+    const std::int32_t everSent = row.GetInt(EverSentMark);
+    if (everSent == EverSent && row.GetInt(IsVoid) == 0) return NewMark::Sent;
+    return everSent == NeverSent && row.GetInt(OnService) == 0 ? NewMark::None : NewMark::Unchanged;
 }
 
-// Whether the service has paid the paycheck. If it were sent again after the start of the tax service, that would
-// withdraw its taxes, which are the company's.
-bool IsPaid(const DQEWrapper& row) {
-    return IsOfService(row) && row.GetInt(EverSentMark) == EverSent && row.GetInt(IsVoid) == 0;
+// Of the withdrawals that the service has made itself, and of tax payments from an earlier time with the tax service,
+// no send of direct deposits would clear the mark. They have no mark for a post without a reply, so only the update
+// shows what has arrived.
+NewMark MarkOfOther(const DQEWrapper& row, bool afterUpdate) {
+    if (row.GetInt(OnService) != 0) return NewMark::Sent;
+    if (!afterUpdate) return NewMark::Unchanged;
+    return WendraIDEverAcked(row.GetInt(View), row.GetUnsignedLong(ServiceId)) ? NewMark::Sent : NewMark::None;
 }
 
-// The paychecks that the service is to pay, or to pay no longer, are the only ones that an ordinary send carries.
-bool IsToBePaid(const DQEWrapper& row) { return IsOfService(row) && !IsPaid(row); }
-
-// Only paychecks have a mark of their own for a post without a reply.
-bool IsUnknownToService(const DQEWrapper& row, bool afterUpdate) {
-    if (PSGetTxKind(row.GetInt(View)) == PSTXN_PAYCHECK) return row.GetInt(EverSentMark) == NeverSent;
-    return afterUpdate && !WendraIDEverAcked(row.GetInt(View), row.GetUnsignedLong(ServiceId));
-}
-
-// The paychecks that it has paid, the withdrawals that it has made itself, and tax payments from an earlier time with
-// the tax service. Without that service, no send would clear their marks.
-bool IsHeldByService(const DQEWrapper& row, bool afterUpdate) {
-    if (row.GetInt(OnService) != 0) return true;
-    return afterUpdate && PSGetTxKind(row.GetInt(View)) != PSTXN_PAYCHECK && !IsUnknownToService(row, afterUpdate);
-}
+bool IsPaycheck(const DQEWrapper& row) { return PSGetTxKind(row.GetInt(View)) == PSTXN_PAYCHECK; }
 
 bool MarkAsSent(std::uint32_t line, TViewType view) {
     return ChangeLine(line, view, [](TargType& stored) {
@@ -91,15 +81,11 @@ bool MarkAsSent(std::uint32_t line, TViewType view) {
     });
 }
 
-enum class NewMark : std::uint8_t { Unchanged, Sent, None };
-
 // Gives each transaction that waits the mark that `choose` returns for its row.
 template <class Choose>
 bool ChangeMarks(Choose choose) {
-    const ReadWatch reads;
-    RollbackOnExit transaction;
     DQEWrapper query = WaitingTransactions();
-    if (!transaction || !query.DoQuery().Succeeded()) return false;
+    if (!query.DoQuery().Succeeded()) return false;
     struct Change {
         std::uint32_t line;
         TViewType view;
@@ -110,19 +96,29 @@ bool ChangeMarks(Choose choose) {
         const NewMark mark = choose(query);
         if (mark != NewMark::Unchanged) changes.push_back({query.GetUnsignedLong(Line), query.GetInt(View), mark});
     }
-    for (const auto& [line, view, mark] : changes) {
-        if (!(mark == NewMark::Sent ? MarkAsSent(line, view) : ClearPayrollServiceTx(line, view, ClearEverSent)))
-            return false;
-    }
-    return !reads.Failed() && transaction.Commit();
+    return std::ranges::all_of(changes, [](const Change& change) {
+        return change.mark == NewMark::Sent ? MarkAsSent(change.line, change.view)
+                                            : ClearPayrollServiceTx(change.line, change.view, ClearEverSent);
+    });
 }
 
-bool UnmarkHistory(bool afterUpdate) {
+bool UnmarkHistory(bool afterUpdate = true) {
     return ChangeMarks([afterUpdate](const DQEWrapper& row) {
-        if (IsToBePaid(row)) return NewMark::Unchanged;
-        if (IsHeldByService(row, afterUpdate)) return NewMark::Sent;
-        return IsUnknownToService(row, afterUpdate) ? NewMark::None : NewMark::Unchanged;
+        return IsPaycheck(row) ? MarkOfPaycheck(row) : MarkOfOther(row, afterUpdate);
     });
+}
+
+// The rest was entered since the upload, or may have arrived with it.
+bool UnmarkPaychecksAtService() {
+    return ChangeMarks([](const DQEWrapper& row) {
+        const bool isAtService = IsPaycheck(row) && MarkOfPaycheck(row) == NewMark::Sent;
+        return isAtService ? NewMark::Sent : NewMark::Unchanged;
+    });
+}
+
+// Until the tax service is active, edits are not marked for it. A repetition of the upload would mark them.
+bool MarkWhatWasEnteredSince() {
+    return MarkPayrollServiceItems(GetSystemDate(), false, TaxServiceIsWantedNextYear()) && UnmarkPaychecksAtService();
 }
 
 // Whether the service may have a failed first upload, whose response was then lost. An upload without paychecks, as in
@@ -130,6 +126,29 @@ bool UnmarkHistory(bool afterUpdate) {
 bool FirstUploadMayHaveArrived() {
     return GetPPayrollDynPrefs()->GetErrorRecoveryState() != 0 &&
            (AnyOfHistoryIs(SentUnanswered) || !AnyOfHistoryIs(NeverSent));
+}
+
+bool Concerns(FirstUploadEvent event) {
+    switch (event) {
+    case FirstUploadEvent::DepositsAreCollected:
+    case FirstUploadEvent::DepositsAreNext:
+    case FirstUploadEvent::TaxServiceBegins: return !TaxServiceIsActive() && MarksMayBeOfFirstUpload();
+    case FirstUploadEvent::GivenUp:
+    case FirstUploadEvent::Failed: return TaxServiceIsActive() && MarksMayBeOfFirstUpload();
+    case FirstUploadEvent::StartsNextYear: return true; // the accepted upload has cleared what shows the earlier one
+    }
+    return false;
+}
+
+bool Settle(FirstUploadEvent event) {
+    switch (event) {
+    case FirstUploadEvent::DepositsAreCollected: return UnmarkHistory(/*afterUpdate=*/false);
+    case FirstUploadEvent::TaxServiceBegins:
+        return FirstUploadMayHaveArrived() ? MarkWhatWasEnteredSince() : UnmarkHistory();
+    case FirstUploadEvent::Failed: // perhaps when it was repeated
+        return FirstUploadMayHaveArrived() || AnyOfHistoryIs(EverSent) ? UnmarkPaychecksAtService() : UnmarkHistory();
+    default: return UnmarkHistory();
+    }
 }
 
 } // namespace
@@ -142,89 +161,9 @@ bool MarksMayBeOfFirstUpload() {
     return !uploadsData || (TaxServiceIsInUse() && OldestPaycheckOfYearWaits());
 }
 
-bool UnmarkHistoryOfFailedUpload(bool afterUpdate) {
+bool SettleFirstUploadMarks(FirstUploadEvent event) {
     const ReadWatch reads;
-    return FirstUploadHasFailed() ? UnmarkHistory(afterUpdate) : !reads.Failed();
-}
-
-bool UnmarkHistoryOfStoppedUpload() { return UnmarkHistory(/*afterUpdate=*/true); }
-
-bool UnmarkHistoryOfRefusedUpload() {
-    const ReadWatch reads;
-    const bool waits = TaxServiceIsActive() && !AnyOfHistoryIs(EverSent);
-    return waits && !reads.Failed() ? UnmarkHistory(/*afterUpdate=*/true) : !reads.Failed();
-}
-
-bool UnmarkHistoryOfLostUpload() {
-    const ReadWatch reads;
-    const bool waits = TaxServiceIsActive() && MarksMayBeOfFirstUpload();
-    return waits ? UnmarkHistory(/*afterUpdate=*/true) : !reads.Failed();
-}
-
-bool UnmarkPaidPaychecks() {
-    return ChangeMarks([](const DQEWrapper& row) { return IsPaid(row) ? NewMark::Sent : NewMark::Unchanged; });
-}
-
-bool UnmarkAfterFailedUpload() {
-    const ReadWatch reads;
-    const bool mayHaveArrived = FirstUploadMayHaveArrived();
-    return !reads.Failed() && (mayHaveArrived || UnmarkHistoryOfRefusedUpload()) && UnmarkPaidPaychecks();
-}
-
-bool UnmarkUnusedPayrollItems() {
-    const ReadWatch reads;
-    const EmployeeManagement::SubscriptionDrivenBehaviors service;
-    const bool areUploaded = !TaxServiceIsOff() || DDSendHelper::IsDDSendAvailable() ||
-                             service.CanUploadCloudOrNonDDData() || service.CanUploadUsageData();
-    if (areUploaded) return !reads.Failed();
-    std::vector<std::int32_t> waiting;
-    EdListViewIter all(GetPayItemListPtr(), AllRecordsView, ShowInactive);
-    CCPayItem item;
-    for (all.First(item); item.IsValid(); all.Next(item)) {
-        if (item.GetToSend() && WendraPayrollItemIsNew(item)) waiting.push_back(item.GetRecNum());
-    }
-    const auto unmark = [](std::int32_t record) {
-        CCPayItem one(record);
-        return ChangeRecord(one, [&] {
-                   one.SetPayrollServiceID(0);
-                   one.SetToSend(0);
-                   return true;
-               }) == RecordChange::Done;
-    };
-    if (reads.Failed() || waiting.empty()) return !reads.Failed();
+    if (!Concerns(event)) return !reads.Failed();
     RollbackOnExit transaction;
-    return transaction && std::ranges::all_of(waiting, unmark) && transaction.Commit();
-}
-
-bool HandChecksToTaxService(DateType32 start) {
-    RollbackOnExit transaction;
-    DQEWrapper query = WaitingTransactions();
-    if (!transaction || !query.DoQuery().Succeeded()) return false;
-    std::vector<std::uint32_t> earlier, later; // no query may run over data that is being changed
-    bool lacksTaxes = false;                   // the service has only the amounts of a later check
-    for (bool row = query.First(); row; row = query.Next()) {
-        if (query.GetInt(View) != TVIEW_PAYCHECK || query.GetInt(OnService) != 0) continue;
-        const bool isEarlier = query.GetDateType(Date) < start, isKnown = query.GetInt(EverSentMark) != NeverSent;
-        if (isEarlier && isKnown) continue; // without its ID, the next download would count it as missing here
-        (isEarlier ? earlier : later).push_back(query.GetUnsignedLong(Line));
-        lacksTaxes |= isKnown;
-    }
-    const auto unmark = [](std::uint32_t line) { return ClearPayrollServiceTx(line, TVIEW_PAYCHECK, ClearEverSent); };
-    const auto handOver = [](std::uint32_t line) {
-        return ChangeLine(line, TVIEW_PAYCHECK, [](TargType& stored) {
-            stored.SetOnService(true);
-            return true;
-        });
-    };
-    return std::ranges::all_of(earlier, unmark) && std::ranges::all_of(later, handOver) &&
-           (!lacksTaxes || GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1)) && transaction.Commit();
-}
-
-bool SettleFailedUploadBeforeActivation() {
-    const ReadWatch reads;
-    if (!FirstUploadHasFailed()) return !reads.Failed();
-    if (!FirstUploadMayHaveArrived()) return UnmarkHistory(/*afterUpdate=*/true) && !reads.Failed();
-    RollbackOnExit transaction;
-    return transaction && MarkPayrollServiceItems(GetSystemDate(), false, TaxServiceIsWantedNextYear()) &&
-           UnmarkPaidPaychecks() && !reads.Failed() && transaction.Commit();
+    return transaction && Settle(event) && !reads.Failed() && transaction.Commit();
 }

@@ -54,6 +54,14 @@ bool ExistPaychecksToSend() {
     return rows && rows->First();
 }
 
+void SelectDepositsToPay(DQEWrapper& lines) {
+    lines.SetStatement(Col::PayItem, SelectOp::Equal, CCPayItem().FindSpecialPayItem(DirectDeposit).GetRecNum());
+    lines.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    lines.SetStatement(Col::EverSent, SelectOp::NotEqual, EverSent);
+    lines.SetStatement(Col::OnService, SelectOp::Equal, true);
+    lines.SetStatement(Col::IsVoid, SelectOp::Equal, false);
+}
+
 void EmployeesThatHavePaychecksToSend(std::set<std::int32_t>& employees) {
     const auto rows = PaycheckQuery("EmployeesThatHavePaychecksToSend").Run();
     for (DQE::IDBRow* row = rows ? rows->First() : nullptr; row; row = rows->Next()) {

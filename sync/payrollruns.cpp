@@ -65,6 +65,7 @@ bool CPayrollRunDataManager::AddOfxPayrollRun() {
 }
 
 bool CPayrollRunDataManager::InitOfxPayrollRuns() try {
+    // Only such a company can change the amounts of a paycheck that the service has.
     if (EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) {
         if (!GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1)) return false;
         m_bSkipDirectDeposit = true;

@@ -19,7 +19,6 @@
 #include "mapping/pscpitem.h"
 #include "mapping/recordids.h"
 #include "resources/texts/status.h"
-#include "service/firstuploadmarks.h"
 #include "service/psidqueries.h"
 #include "service/servicestates.h"
 #include "sync/markingrules.h"
@@ -61,7 +60,6 @@ PSStatErrCode CPayrollServiceManager::ConfirmUploadData(OEPayrollRq* sent, OEPay
     if (!accepted) {
         if (serverError) {
             if (sent) RollBackEverSent(*sent);
-            if (m_bSendTaxReady && !UnmarkHistoryOfRefusedUpload()) Log::CheckFailed("UnmarkHistoryOfRefusedUpload()");
             // The updates of a company without direct deposit bring no statuses, and without this one no send succeeds.
             if (beginsTaxService) BeginTaxService(*response, accepted, message);
             Finish(message, true);

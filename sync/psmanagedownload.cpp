@@ -30,6 +30,7 @@
 #include "service/psdates.h"
 #include "service/psids.h"
 #include "service/servicestates.h"
+#include "service/taxservicemarks.h"
 #include "sync/downloadmanager.h"
 #include "sync/nonddhelper.h"
 #include "sync/psmanage.h"
@@ -206,14 +207,14 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
 PSStatErrCode CPayrollServiceManager::PrepareUpload(const UpdateProgress& progress) {
     // The update may have shown that an unanswered first upload never arrived.
     if (DepositUploadFollows(*m_pQueue) &&
-        !(UnmarkHistoryOfFailedUpload(/*afterUpdate=*/true) && UnmarkUnusedPayrollItems()))
+        !(SettleFirstUploadMarks(FirstUploadEvent::DepositsAreNext) && UnmarkUnusedPayrollItems()))
         return Failed(PSStatNotProcessed);
     if (UploadLacksTaxes()) WarnMsgO({HERE}, text::TaxServiceBeganDuringSend);
     const UploadHold hold = FindHold(progress);
     const bool stops = hold != UploadHold::None || progress.warned;
     // A first upload carries the earlier paychecks.
     const bool stopsFirstUpload = m_bSendTaxReady && stops && TaxServiceIsActive();
-    if (stopsFirstUpload && !UnmarkHistoryOfStoppedUpload()) return Failed(PSStatNotProcessed);
+    if (stopsFirstUpload && !SettleFirstUploadMarks(FirstUploadEvent::GivenUp)) return Failed(PSStatNotProcessed);
     const bool taxServiceBegan = progress.statusesBefore.taxService != ESG_FS_ACTIVE && TaxServiceIsActive();
     const bool leavesHistory = !m_bSendTaxReady && (taxServiceBegan || (m_lostHistory && TaxServiceIsActive()));
     if (stopsFirstUpload || (progress.attended && leavesHistory)) TellOfPaychecksBeforeTaxService();
@@ -268,7 +269,7 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
         return PSStatSuccess; // with the old token
     }
     if (wouldHidePayroll) {
-        if (TaxServiceIsActive() && !UnmarkHistoryOfStoppedUpload()) return Failed(PSStatNotProcessed);
+        if (!SettleFirstUploadMarks(FirstUploadEvent::GivenUp)) return Failed(PSStatNotProcessed);
         WarnMsgO({HERE}, text::PayrollBeforeFirstUpload);
         RecordStatus(PSKindConfirmation, PSStatSuccessWithText);
         return PSStatSuccessWithText;
@@ -306,7 +307,7 @@ PSStatErrCode CPayrollServiceManager::TakeStartOfTaxService(const OEPayrollUpdat
     if (!transaction || !ResetPaychecksNotReceived(response)) return Failed(PSStatNotProcessed);
     // The service pays no taxes of the paychecks in a first upload, whether that has arrived or not.
     const bool handsOver = !MarksMayBeOfFirstUpload();
-    if (!SettleFailedUploadBeforeActivation()) return Failed(PSStatNotProcessed);
+    if (!SettleFirstUploadMarks(FirstUploadEvent::TaxServiceBegins)) return Failed(PSStatNotProcessed);
     // The service may have the payroll items only from uploads without a PIN, as in BeginTaxService.
     const bool areNumbered = GetPPayrollDynPrefs()->GetLocalNextPayrollItemID() > INITIAL_ID_VALUE;
     if (areNumbered && !PayrollItemAssignPSIDs(false, /*remarkNumbered=*/true)) return Failed(PSStatNotProcessed);
@@ -426,5 +427,5 @@ bool CPayrollServiceManager::ResetPaychecksNotReceived(const OEPayrollUpdateRs& 
     if (lost.changed) RebuildUploads();
     m_freedTooOldDeposit |= lost.tooOldDeposit;
     m_lostHistory |= lost.history;
-    return !lost.failed && (!lost.history || m_bSendTaxReady || UnmarkHistoryOfLostUpload());
+    return !lost.failed && (!lost.history || m_bSendTaxReady || SettleFirstUploadMarks(FirstUploadEvent::GivenUp));
 }

@@ -46,10 +46,10 @@ constexpr std::int16_t sendingSetupStep = 1; // the step of a full setup that se
 bool offerBackup = false;
 const StateReset stateReset([] { offerBackup = false; });
 
-// Selects the paychecks, or their lines, that the service pays and that wait to be sent.
-DQEWrapper WaitingServicePaychecks(std::int32_t rowKind = RowKind::Paychecks) {
+// Selects the paychecks that the service pays and that wait to be sent.
+DQEWrapper WaitingServicePaychecks() {
     DQEWrapper query;
-    query.SetTrans(rowKind);
+    query.SetTrans(RowKind::Paychecks);
     query.SetSelect(Col::Line);
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     query.SetStatement(Col::OnService, SelectOp::NotEqual, 0);
@@ -70,10 +70,11 @@ bool UnpaidPaychecksWait() {
 // The same for direct deposits alone. A check that has replaced one after the end of direct deposit may still wait.
 bool UnpaidDepositsWait() {
     const ReadWatch reads;
-    DQEWrapper query = WaitingServicePaychecks(RowKind::PaycheckLines);
-    query.SetStatement(Col::EverSent, SelectOp::NotEqual, EverSent);
-    query.SetStatement(Col::PayItem, SelectOp::Equal, CCPayItem().FindSpecialPayItem(DirectDeposit).GetRecNum());
-    query.SetStatement(Col::Amount, SelectOp::NotEqual, 0); // a void keeps the line
+    DQEWrapper query;
+    query.SetTrans(RowKind::PaycheckLines);
+    query.SetSelect(Col::Line);
+    SelectDepositsToPay(query);
+    query.SetExistsOnly();
     return Finds(query) || reads.Failed();
 }
 
@@ -103,9 +104,9 @@ bool ServiceHasWithdrawnTaxes() {
 // before. A failed first upload leaves the year's paychecks waiting and the flag for full modifications set; those must
 // not bar its repetition.
 bool PaychecksMustGoFirst() {
+    const ReadWatch reads;
     const bool isRepeated = !TaxServiceIsPending() || MarksMayBeOfFirstUpload();
-    return UnpaidPaychecksWait() || UrgentVoidsWait() ||
-           (!isRepeated && ExistPaychecksToSend()); // the latter is false if its query fails
+    return UnpaidPaychecksWait() || UrgentVoidsWait() || (!isRepeated && ExistPaychecksToSend()) || reads.Failed();
 }
 
 bool IsRecent(DateType32 initialDate, DateType32 today) {
@@ -145,10 +146,16 @@ InitialPSDataResultType RefuseUnprepared() {
     return InitialDataNotSent;
 }
 
-// Stores when the tax service starts. The upload reads it from the company preferences, where an older choice may
-// stand. Returns no value if it is stored, or must not change because the upload is repeated after the start.
+// Whether the company has a day since which the active tax service pays its taxes.
+bool TaxServiceHasStarted() {
+    return TaxServiceIsActive() &&
+           (GetOnTaxServiceDate().IsValid() || GetPPayrollDynPrefs()->GetPSOnlineActiveDate().IsValid());
+}
+
+// Stores when the tax service starts. The upload reads it from the company preferences, which may hold an older choice.
+// Returns no value if it is stored, or must not change because the upload is repeated after the start.
 std::optional<InitialPSDataResultType> StoreStart(bool nextQuarter) {
-    if (TaxServiceIsActive()) return std::nullopt;
+    if (TaxServiceHasStarted()) return std::nullopt;
     const auto quarter = static_cast<std::int32_t>(QuarterIndexOf(GetSystemDate())) + (nextQuarter ? 1 : 0);
     const std::int32_t stored = IsQTStartCorrect(quarter);
     if (stored == StartNotStored) return RefuseUnprepared();
@@ -158,12 +165,12 @@ std::optional<InitialPSDataResultType> StoreStart(bool nextQuarter) {
 }
 
 // Marks everything or nothing: the service would take a part of the year for the whole.
-bool MarkInitialData(bool earlySignup) {
+bool MarkInitialData(bool startsNextYear) {
     if (!SetStartupDDItem() || !CreatePayrollServiceVendor()) return false;
     const ReadWatch reads;
     RollbackOnExit transaction;
     return transaction && SetDefaultServerIDs(false) &&
-           MarkPayrollServiceItems(GetSystemDate(), false, earlySignup, ClearEverSent) &&
+           MarkPayrollServiceItems(GetSystemDate(), false, startsNextYear, ClearEverSent) &&
            MarkAll<CCPayItem>({GetPayItemListPtr(), AllRecordsView, ShowInactive}) &&
            MarkAll<CPayrollEmployee>({GetNameListPtr(), EmployeeView, ShowInactive}) &&
            GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1) &&
@@ -192,7 +199,7 @@ InitialPSDataResultType Exchange(const QueueGuard& queue, DateType32 filingStart
 
 // Payroll that is sent before the repetition must not carry the year, which the upload has marked.
 InitialPSDataResultType AfterFailure(InitialPSDataResultType result) {
-    if (TaxServiceIsActive() && !UnmarkAfterFailedUpload()) Log::CheckFailed("UnmarkAfterFailedUpload()");
+    if (!SettleFirstUploadMarks(FirstUploadEvent::Failed)) Log::CheckFailed("SettleFirstUploadMarks(Failed)");
     return result;
 }
 
@@ -252,17 +259,16 @@ bool SignUpUploadIsUnconfirmed() {
 }
 
 bool CheckServiceCanStart(bool uploadIsUnconfirmed) {
-    const bool hasStarted = GetOnTaxServiceDate().IsValid() || GetPPayrollDynPrefs()->GetPSOnlineActiveDate().IsValid();
-    if (!TaxServiceIsActive() || uploadIsUnconfirmed || !hasStarted) return true;
+    if (uploadIsUnconfirmed || !TaxServiceHasStarted()) return true;
     WarnMsgO({HERE}, text::TaxServiceHasStarted);
     return false;
 }
 
-InitialPSDataResultType UploadInitialData(bool earlySignup, bool fileThisQuarter, DateType32 initialDate) {
+InitialPSDataResultType UploadInitialData(bool startsNextYear, bool fileThisQuarter, DateType32 initialDate) {
     // An attempt to start this year has marked its payroll, which this upload leaves out.
     const ReadWatch reads;
-    const bool leavesMarks = earlySignup && (MarksMayBeOfFirstUpload() || reads.Failed());
-    if (!MarkInitialData(earlySignup)) {
+    const bool leavesMarks = startsNextYear && (MarksMayBeOfFirstUpload() || reads.Failed());
+    if (!MarkInitialData(startsNextYear)) {
         Log::Error("PS_ERROR: the data of the first upload could not be marked\n");
         return RefuseUnprepared();
     }
@@ -272,8 +278,8 @@ InitialPSDataResultType UploadInitialData(bool earlySignup, bool fileThisQuarter
     const std::int32_t quarter = DateToQuarter(initialDate) + (fileThisQuarter ? 0 : 1);
     const InitialPSDataResultType result = Exchange(queue, QuarterToDate(quarter, FirstDayOfPeriod));
     if (result != InitialDataSent) return AfterFailure(result);
-    if (leavesMarks && !UnmarkHistoryOfStoppedUpload()) {
-        Log::CheckFailed("UnmarkHistoryOfStoppedUpload()");
+    if (leavesMarks && !SettleFirstUploadMarks(FirstUploadEvent::StartsNextYear)) {
+        Log::CheckFailed("SettleFirstUploadMarks(StartsNextYear)");
         // With this flag the upload counts as unconfirmed, and is repeated.
         if (!GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1))
             Log::CheckFailed("SetWendraSendFullPaycheckMods(1)");
@@ -284,23 +290,26 @@ InitialPSDataResultType UploadInitialData(bool earlySignup, bool fileThisQuarter
     return result;
 }
 
-InitialPSDataResultType SendInitialPSData(bool earlySignup, bool fileThisQuarter, DateType32 initialDate) {
+InitialPSDataResultType SendInitialPSData(bool startsNextQuarter, bool fileThisQuarter, DateType32 initialDate) {
     const DateType32 today = GetSystemDate();
     VXPLock lock;
     if (!lock.LockFeature(nullptr, true)) return InitialDataNotSent;
     const bool taxPending = TaxServiceIsPending();
-    if (!TaxServiceIsOff() && !CheckNoPaychecksWait()) return InitialDataPaychecksWait;
-    if (const bool isRecent = IsRecent(initialDate, today); !isRecent || !(earlySignup || fileThisQuarter)) {
+    // Only these two services together make waiting paychecks more urgent than the date.
+    const bool checksPaychecksFirst = taxPending && PSTestServiceStatus(PSDirectDeposit, PSServiceActiveOrVerified);
+    if (checksPaychecksFirst && !CheckNoPaychecksWait()) return InitialDataPaychecksWait;
+    if (const bool isRecent = IsRecent(initialDate, today); !isRecent || !(startsNextQuarter || fileThisQuarter)) {
         WarnMsgO({HERE}, isRecent ? text::ChooseStartQuarter : text::StartDateNotRecent);
         return InitialDataBadStart;
     }
     if (!CheckTaxServiceIsAppliedFor()) // before anything is marked
         return DirectDepositIsActive() ? InitialDataNotSent : InitialDataNotActivated;
+    if (!checksPaychecksFirst && !CheckNoPaychecksWait()) return InitialDataPaychecksWait;
     if (!CheckServiceCanStart(UploadIsUnconfirmed())) return InitialDataNotSent;
-    if (const auto refusal = StoreStart(/*nextQuarter=*/earlySignup)) return *refusal;
+    if (const auto refusal = StoreStart(startsNextQuarter)) return *refusal;
 
     const bool startsNextYear = TaxServiceIsWantedNextYear();
-    const InitialPSDataResultType result = UploadInitialData(startsNextYear, !earlySignup, initialDate);
+    const InitialPSDataResultType result = UploadInitialData(startsNextYear, !startsNextQuarter, initialDate);
     const CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
     const bool isActive = DirectDepositIsActive() && (TaxServiceIsActive() || !taxPending);
     const bool setupIsElsewhere = prefs.GetFullSetup() && prefs.GetSetupStep() != sendingSetupStep;

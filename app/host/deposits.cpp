@@ -13,6 +13,7 @@
 #include "service/psdates.h"
 #include "service/psidqueries.h"
 #include "service/servicestates.h"
+#include "service/waitingpaychecks.h"
 #include "sync/payrollservicehelper.h"
 
 #include <algorithm>
@@ -94,10 +95,8 @@ std::vector<UnpaidDeposit> UnpaidDeposits() {
 
 WaitingDeposits ReadWaitingDeposits() {
     WaitingDeposits waiting;
-    DQEWrapper payments = DepositLines();
-    payments.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
-    payments.SetStatement(Col::EverSent, SelectOp::NotEqual, EverSent);
-    payments.SetStatement(Col::OnService, SelectOp::Equal, true); // a failed first upload leaves those paid before it
+    DQEWrapper payments = PaycheckLines(/*ofVoids=*/false);
+    SelectDepositsToPay(payments);
     AddDeposits(payments, waiting.toPay);
     DQEWrapper voids = DepositLines(/*ofVoids=*/true);
     SelectUntold(voids);

@@ -84,11 +84,9 @@ MissingPayrollWatch::MissingPayrollWatch() : m_paychecks(PaycheckCount()) {}
 bool MissingPayrollWatch::ServiceHadMore() const { return PaycheckCount() != m_paychecks; }
 
 bool ServiceMayHavePaid() {
-    DQEWrapper query = NewDeposits();
-    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    DQEWrapper query = rows::Select(RowKind::PaycheckLines, {Col::Transaction});
+    SelectDepositsToPay(query);
     query.SetStatement(Col::EverSent, SelectOp::Equal, SentUnanswered);
-    query.SetStatement(Col::OnService, SelectOp::Equal, true);
-    query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
     query.SetExistsOnly();
     return rows::Run(query);
 }

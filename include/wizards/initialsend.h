@@ -18,24 +18,25 @@ enum InitialPSDataResultType : std::int32_t {
 
 inline constexpr std::int16_t initialDateTolerance = 3; // days
 
-// Starts the tax service with the next quarter if `earlySignup` is set, or else with this one, for which
-// `fileThisQuarter` must be set. Stores that start in the company preferences, unless the service is active and only
+// Starts the tax service with the next quarter if `startsNextQuarter` is set, or else with this one, for which
+// `fileThisQuarter` must be set. Stores that start in the company preferences, unless the service has started and only
 // the upload is repeated. Before a start next year no transactions are sent. `initialDate` must be a recent day of this
 // quarter.
-PAYROLL_API InitialPSDataResultType SendInitialPSData(bool earlySignup, bool fileThisQuarter, DateType32 initialDate);
+PAYROLL_API InitialPSDataResultType SendInitialPSData(bool startsNextQuarter, bool fileThisQuarter,
+                                                      DateType32 initialDate);
 
 // Returns false, and tells the user, if paychecks must be sent before the first upload, which would leave them unpaid.
 bool CheckNoPaychecksWait();
 
-// Returns false, and tells the user, if the tax service is active: another first upload would move its start. One that
-// is unconfirmed is repeated.
+// Returns false, and tells the user, if the tax service has started: another first upload would move its start. One
+// that is unconfirmed is repeated.
 bool CheckServiceCanStart(bool uploadIsUnconfirmed);
 
-// Marks the data, sends it and fetches the payroll patches. With `earlySignup` the service starts next year; otherwise
+// Marks the data, sends it and fetches the payroll patches. With `startsNextYear` the service starts then; otherwise
 // with the quarter of `initialDate`, or with the next one unless `fileThisQuarter` is set. The caller holds the payroll
 // lock, has stored the start, and has checked the date and the waiting paychecks. Returns InitialDataSent,
 // InitialDataNotSent or InitialDataClockDiffers; the marks stay if the exchange fails.
-InitialPSDataResultType UploadInitialData(bool earlySignup, bool fileThisQuarter, DateType32 initialDate);
+InitialPSDataResultType UploadInitialData(bool startsNextYear, bool fileThisQuarter, DateType32 initialDate);
 
 // Whether the sign-up is to offer a backup when it ends.
 bool IsBackupToBeOffered();

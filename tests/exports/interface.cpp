@@ -235,7 +235,7 @@ const std::vector<Export> exports = {
     FUNCTION(IsPrintingBrandedLogoFeaturePrefEnabled), FUNCTION(HrWarnEmployeeHireOrigHireDates),
     FUNCTION(HrWarnEmployeeLeaveDates), FUNCTION(ShouldHrGuideButtonsBeEnabled), FUNCTION(ModifyToolBarPayroll),
     FUNCTION(ShowMUMessageIfNecessary), FUNCTION(TurnOnPayrollPrefIfNecessary), FUNCTION(IsRequiredTaxType),
-    FUNCTION(GetApplicableOtherTaxesFromTaxTable), FUNCTION(IsLocalityUserDefined), FUNCTION(ExistPaychecksToSend),
+    FUNCTION(GetApplicableOtherTaxesFromTaxTable), FUNCTION(IsLocalityUserDefined), FUNCTION(ExistPaychecksToSend), FUNCTION(SelectDepositsToPay),
     FUNCTION(EmployeesThatHavePaychecksToSend), FUNCTION(ExistPendingPaychecks), FUNCTION(PromptPendingPaychecks),
     INLINE_CLASS(EmployeeManagement::ISubscriptionDrivenBehaviors),
     CLASS(EmployeeManagement::SubscriptionDrivenBehaviors), CLASS(COnlineFeatureSendStatus), CLASS(BPIPDMgr),

@@ -388,13 +388,9 @@ TEST_F(OnePaycheck, AClassIsSentWhenAllLinesHaveIt) {
 
 TEST_F(OnePaycheck, AModificationCarriesLinesOnlyWhenTheServiceWantsThem) {
     Store();
-    OEPayCheckMod uploaded, brief, full;
-    ASSERT_EQ(Convert(*paycheck, uploaded, true), 0);
-    EXPECT_EQ(LinesOf(uploaded).size(), 8u);
-    EXPECT_TRUE(uploaded.ValidateTag(OE_ID_HALVPS_PAYSTUBINFO));
-
-    SetFeatureStatus(FeatureCLOUD2, ESG_FS_INACTIVE);
+    OEPayCheckMod brief, full;
     ASSERT_EQ(Convert(*paycheck, brief, true), 0);
+    EXPECT_TRUE(brief.ValidateTag(OE_ID_HALVPS_PAYSTUBINFO));
     EXPECT_TRUE(brief.ValidateTag(OE_ID_HALVPS_MEMO));
     EXPECT_NE(brief.GetPayCheckInfo(), nullptr);
     EXPECT_FALSE(brief.ValidateTag(OE_ID_HALVPS_DTTX));

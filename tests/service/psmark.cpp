@@ -26,6 +26,7 @@
 #include "resources/forms.h"
 #include "resources/messages.h"
 #include "rules/restrictiongate.h"
+#include "service/firstuploadmarks.h"
 #include "service/psidqueries.h"
 #include "service/psids.h"
 #include "service/psidverify.h"
@@ -100,6 +101,21 @@ protected:
         return commits;
     }
 };
+
+TEST_F(SendMarks, AWaitingTaxAdjustmentIsTakenForThatOfAFirstUploadOnlyAfterOne) {
+    const std::uint32_t adjustment = Store(TVIEW_LIABADJUST, {9, 10, 2024}, CCPayItem(1));
+    for (const bool hasFailed : {false, true}) {
+        Counters().SetWendraSendFullPaycheckMods(hasFailed);
+        for (const FirstUploadEvent event :
+             {FirstUploadEvent::DepositsAreCollected, FirstUploadEvent::DepositsAreNext,
+              FirstUploadEvent::TaxServiceBegins, FirstUploadEvent::GivenUp, FirstUploadEvent::Failed}) {
+            ASSERT_TRUE(MarkPayrollServiceTx(adjustment, TVIEW_LIABADJUST, false));
+            EXPECT_TRUE(SettleFirstUploadMarks(event));
+            const bool isUnmarked = hasFailed && event >= FirstUploadEvent::GivenUp; // the tax service is active
+            EXPECT_EQ(StateOf(adjustment), isUnmarked ? ONLINE_NOT_TO_SEND : ONLINE_TO_SEND) << int(event);
+        }
+    }
+}
 
 TEST_F(SendMarks, RecordsAreNumberedMarkedAndAcknowledged) {
     SetDefaultServerIDs(false);

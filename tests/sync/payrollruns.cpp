@@ -136,7 +136,7 @@ TEST_F(PayrollRunsTest, CloudCompaniesSendWholeModificationsWithoutDeposits) {
     SetFeatureStatus(FeatureCLOUD2);
     GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(0);
     ASSERT_TRUE(Build(request));
-    EXPECT_EQ(GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods(), 0); // set only for a first upload
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods(), 1);
     const OEPayCheckMod& check = *request.GetPayrollRun(0)->GetPayCheckMod(0);
     EXPECT_GT(check.GetNumTaxLine(), 0u);
     EXPECT_EQ(check.GetNumDirectDepositLine(), 0u);

@@ -8,6 +8,7 @@
 #include "host/storehost/refuse.h"
 #include "host/wagecalc/taxtablefile.h"
 #include "resources/texts/service.h"
+#include "service/featurestatuschange.h"
 #include "service/psdates.h"
 #include "service/servicelevel.h"
 #include "service/servicerecordchange.h"
@@ -304,11 +305,49 @@ TEST_F(FirstUpload, NeedsARecentDateOfThisQuarterAndAStart) {
     EXPECT_EQ(Upload(), InitialDataClockDiffers);
 }
 
-TEST_F(FirstUpload, IsRefusedWithDirectDepositAloneBeforeAnythingIsMarked) {
-    ASSERT_TRUE(Send().sent);
+// Paychecks wait in all these companies.
+TEST_F(FirstUpload, NeedsTheTaxServiceButABadDateIsReportedFirst) {
+    const struct {
+        std::int32_t deposits, taxes;
+        InitialPSDataResultType result, withBadDate = InitialDataBadStart;
+    } cases[] = {{ESG_FS_ACTIVE, ESG_FS_INACTIVE, InitialDataNotSent},
+                 {ESG_FS_ACTIVE, ESG_FS_APPLIED_FOR, InitialDataPaychecksWait, InitialDataPaychecksWait},
+                 {ESG_FS_APPLIED_FOR, ESG_FS_APPLIED_FOR, InitialDataPaychecksWait},
+                 {ESG_FS_ACTIVE, ESG_FS_ACTIVE, InitialDataPaychecksWait},
+                 {ESG_FS_TERMINATED, ESG_FS_TERMINATED, InitialDataNotActivated}};
+    for (const auto& [deposits, taxes, result, withBadDate] : cases) {
+        SCOPED_TRACE(testing::PrintToString(std::pair(deposits, taxes)));
+        SetFeatureStatus(FeatureDD, deposits);
+        SetFeatureStatus(FeatureTFP, taxes);
+        const Texts marks = WaitingMarks();
+        RunSql("UPDATE employee SET toSend = ?", 0);
+        EXPECT_EQ(SendInitialPSData(false, true, {1, 2, 2025}), withBadDate);
+        EXPECT_EQ(SendInitialPSData(false, false, GetSystemDate()), withBadDate);
+        EXPECT_EQ(Upload(), result);
+        EXPECT_EQ(WaitingMarks(), marks);
+        EXPECT_EQ(Number("SELECT count(*) FROM employee WHERE toSend"), 0);
+    }
+}
+
+TEST_F(FirstUpload, StartsATaxServiceThatIsActiveWithoutAStart) {
+    EnrolNewCompany({8, 20, 2025}, {8, 15, 2025});
+    SetFeatureStatus(FeatureTFP, ESG_FS_ACTIVE);
+    GetPPayrollDynPrefs()->SetWendraDtActive(0);
+    service.SetServices(userId, Status::Active, Status::Active);
+    ASSERT_EQ(SendInitialPSData(true, false, GetSystemDate()), InitialDataSent) << testing::PrintToString(desk.Texts());
+    EXPECT_EQ(GetOnTaxServiceDate(), DateType32(10, 1, 2025));
+    ExpectTheYearOnceOnBothSides();
+}
+
+// Other uploads of such a company ask for whole modifications too.
+TEST_F(FirstUpload, OfACompanyThatUploadsItsDataIsNotTakenForUnconfirmed) {
+    EnrolNewCompany({8, 20, 2025}, {8, 15, 2025});
+    ASSERT_EQ(Upload(), InitialDataSent);
+    SetFeatureStatus(FeatureCLOUD2, ESG_FS_ACTIVE);
+    GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1);
+    GetPPayrollDynPrefs()->SetPSOnlineActiveDate({}); // as after a start by the provider
     EXPECT_EQ(Upload(), InitialDataNotSent);
-    EXPECT_THAT(WaitingMarks(), IsEmpty());
-    EXPECT_EQ(Number("SELECT count(*) FROM employee WHERE toSend"), 0);
+    EXPECT_TRUE(WasShown(text::TaxServiceHasStarted));
 }
 
 TEST_F(FirstUpload, IsNotSentWhenARecordCannotBeMarked) {
@@ -327,6 +366,35 @@ TEST_F(FirstUpload, IsNotSentWithoutAPayeeForItsWithdrawals) {
     EXPECT_EQ(Upload(), InitialDataNotActivated);
     ClearRefusals();
     EXPECT_THAT(service.Holdings(userId).paychecks, IsEmpty());
+}
+
+// The company has left the service since the first upload, or the service has not activated it yet.
+TEST_F(FirstUpload, ARepetitionThatFailsLeavesTheWagesAndTaxesThatTheServiceHas) {
+    ApplyWithDirectDeposit();
+    ASSERT_EQ(Upload(), InitialDataSent);
+    const Texts taxes = LinesAtService("TAXLINE");
+    for (const bool hasLeft : {false, true}) {
+        SCOPED_TRACE(hasLeft);
+        if (hasLeft) {
+            SetFeatureStatus(FeatureTFP);
+            ASSERT_TRUE(ChangeFeatureStatus(FeatureTFP, ESG_FS_TERMINATED));
+            ASSERT_TRUE(NoServiceIsInUse());
+            SetServiceKey(example::bakerySubscription.key, example::bakerySubscription.subtype);
+            ASSERT_TRUE(ChangeFeatureStatus(FeatureDD, ESG_FS_ACTIVE));
+        }
+        SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
+        service.SetServices(userId, std::nullopt, Status::Applied);
+        for (const char* const fault : {"gateway-down", "refused"}) {
+            WithFault(fault, [] { EXPECT_EQ(Upload(), InitialDataNotActivated); });
+            const std::int64_t deposited = service.Holdings(userId).Deposited();
+            PayAgain(Deposit(), {3, 25, 2025});
+            ASSERT_TRUE(Send().sent) << testing::PrintToString(desk.Texts());
+            EXPECT_GT(service.Holdings(userId).Deposited(), deposited);
+            EXPECT_EQ(LinesAtService("TAXLINE"), taxes);
+        }
+    }
+    ASSERT_EQ(Upload(), InitialDataSent) << testing::PrintToString(desk.Texts());
+    ExpectTheYearOnceOnBothSides();
 }
 
 // The fault of the first attempt, whether an update follows it, and whether the company has direct deposit.

@@ -1,0 +1,81 @@
+#include "service/taxservicemarks.h"
+
+#include "foundation/recordchange.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/hostbase/query.h"
+#include "host/journalengine/targtype.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/recordstore/lists.h"
+#include "host/storehost/failedreads.h"
+#include "host/storehost/transactionguards.h"
+#include "service/behaviours.h"
+#include "service/ddsendhelper.h"
+#include "service/psidqueries.h"
+#include "service/psmark.h"
+#include "service/servicestates.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+// Selects the paychecks that wait and whose taxes the service does not pay.
+DQEWrapper WaitingChecks() {
+    DQEWrapper query;
+    query.SetTrans(RowKind::Paychecks);
+    for (const ColumnId column : {Col::Line, Col::Date, Col::EverSent}) query.SetSelect(column);
+    query.SetStatement(Col::View, SelectOp::Equal, TVIEW_PAYCHECK);
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    query.SetStatement(Col::OnService, SelectOp::Equal, false);
+    return query;
+}
+
+} // namespace
+
+bool HandChecksToTaxService(DateType32 start) {
+    RollbackOnExit transaction;
+    DQEWrapper query = WaitingChecks();
+    if (!transaction || !query.DoQuery().Succeeded()) return false;
+    std::vector<std::uint32_t> earlier, later; // no query may run over data that is being changed
+    bool lacksTaxes = false;                   // the service has only the amounts of a later check
+    for (bool row = query.First(); row; row = query.Next()) {
+        const bool isEarlier = query.GetDateType(1) < start, isKnown = query.GetInt(2) != NeverSent;
+        if (isEarlier && isKnown) continue; // without its ID, the next download would count it as missing here
+        (isEarlier ? earlier : later).push_back(query.GetUnsignedLong(0));
+        lacksTaxes |= isKnown;
+    }
+    const auto unmark = [](std::uint32_t line) { return ClearPayrollServiceTx(line, TVIEW_PAYCHECK, ClearEverSent); };
+    const auto handOver = [](std::uint32_t line) {
+        return ChangeLine(line, TVIEW_PAYCHECK, [](TargType& stored) {
+            stored.SetOnService(true);
+            return true;
+        });
+    };
+    return std::ranges::all_of(earlier, unmark) && std::ranges::all_of(later, handOver) &&
+           (!lacksTaxes || GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1)) && transaction.Commit();
+}
+
+bool UnmarkUnusedPayrollItems() {
+    const ReadWatch reads;
+    const EmployeeManagement::SubscriptionDrivenBehaviors service;
+    const bool areUploaded = !TaxServiceIsOff() || DDSendHelper::IsDDSendAvailable() ||
+                             service.CanUploadCloudOrNonDDData() || service.CanUploadUsageData();
+    if (areUploaded) return !reads.Failed();
+    std::vector<std::int32_t> waiting;
+    EdListViewIter all(GetPayItemListPtr(), AllRecordsView, ShowInactive);
+    CCPayItem item;
+    for (all.First(item); item.IsValid(); all.Next(item)) {
+        if (item.GetToSend() && WendraPayrollItemIsNew(item)) waiting.push_back(item.GetRecNum());
+    }
+    const auto unmark = [](std::int32_t record) {
+        CCPayItem one(record);
+        return ChangeRecord(one, [&] {
+                   one.SetPayrollServiceID(0);
+                   one.SetToSend(0);
+                   return true;
+               }) == RecordChange::Done;
+    };
+    if (reads.Failed() || waiting.empty()) return !reads.Failed();
+    RollbackOnExit transaction;
+    return transaction && std::ranges::all_of(waiting, unmark) && transaction.Commit();
+}
