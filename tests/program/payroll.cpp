@@ -437,7 +437,7 @@ TEST_F(Payroll, ABackupRestoredOnAnotherComputerPaysNoPeriodAgain) {
         restore();
         Expect({"update"}, 0, "Check that nobody would be paid twice"); // no later step stops for that
         restore();
-        Expect({"pay"}, 1, "had payroll that this company file lacked");
+        Expect({"pay"}, 1, "company file lacked, as happens with a restored backup. Check that nobody");
         EXPECT_THAT(Payrolls(), ElementsAre(first, "3/25: 3/7-3/20 x6"));
         EXPECT_EQ(Held().paychecks.size(), 12u);
     }
@@ -460,7 +460,7 @@ TEST_F(Payroll, ABackupRestoredWithDirectDepositAlonePaysNoPeriodAgain) {
     EXPECT_THAT(Payrolls("florist"), ElementsAre(kept, "3/25: 3/7-3/20 x2"));
 
     restore("backup");
-    Expect(pay, 1, "had payroll that this company file lacked");
+    Expect(pay, 1, "restored backup. Paychecks without a direct deposit are not listed");
     Expect(pay, 0, "has paid the period that ends on 03/20/2025");
     EXPECT_THAT(Payrolls("florist"), ElementsAre(kept, "4/8: 3/21-4/3 x2"));
 
@@ -494,7 +494,7 @@ TEST_F(Payroll, ABackupOfACompanyThatOnlyUploadsRepeatsNoPeriod) {
     for (const bool onAnotherComputer : {false, true}) {
         Copy("backup", "garage.company");
         if (onAnotherComputer) fs::remove_all(state + "/SharedInfo");
-        Expect(pay, 1, "had payroll that this company file lacked");
+        Expect(pay, 1, "company file lacked, as happens with a restored backup. Check that nobody");
         EXPECT_THAT(Payrolls("garage"), ElementsAre("3/25: 3/7-3/20 x3"));
     }
     Expect(pay, 0, "has the payroll of the period that ends on 04/03/2025");
