@@ -228,6 +228,16 @@ TEST_F(Enrol, DepositsThatWaitWhenTheOnlyServiceEndsBecomeChecksUnlessTheService
     }
 }
 
+TEST_F(Enrol, DepositsThatWaitWhenOnlyUploadsAreLeftBecomeChecksAlongWithTheNextPayroll) {
+    for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
+    for (const char* const step : {"pay", "account", "send"}) Step({step, "florist"}, "");
+    SendInVain({"pay", "florist"}, "gateway-down");
+    Step({"feature", "DD", "TERMINATED", "florist"}, "");
+    EXPECT_THAT(
+        Step({"pay", "florist"}, ""),
+        AllOf(HasSubstr("Checks in place of the direct deposits that were not paid"), HasSubstr("All is sent.")));
+}
+
 // The first upload reports a void, but stops no deposit.
 TEST_F(Enrol, AVoidThatMustWaitForTheSignUpIsNamed) {
     Step({"pay", "bakery"}, "");
