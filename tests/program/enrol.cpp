@@ -248,7 +248,9 @@ TEST_F(Enrol, AVoidThatMustWaitForTheSignUpIsNamed) {
     EXPECT_THAT(Step({"feature", "DD", "APPLIED", "bakery"}, ""),
                 AllOf(ContainsRegex("The voids of these direct deposits wait until[^\n]*\n  Tomas Berg"),
                       HasSubstr("pays and stops no deposits. Make direct deposit active")));
-    Step({"enrol", "direct-deposit", "bakery"});
+    Step({"feature", "DD", "TERMINATED", "bakery"}, "");
+    for (const char* const status : {"now APPLIED.\nRun this step again", "now ACTIVE"})
+        EXPECT_THAT(Step({"enrol", "direct-deposit", "bakery"}), HasSubstr(status));
     EXPECT_THAT(Step({"send", "bakery"}, ""), HasSubstr("1 voided paycheck"));
 }
 
