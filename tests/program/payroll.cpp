@@ -342,7 +342,9 @@ TEST_F(Payroll, AVoidSaysThatItWaitsForDirectDeposit) {
     }
     Expect({"feature", "DD", "TERMINATED", "florist"}, 0);
     const Arguments newest = Sql("SELECT max(rec) FROM trans WHERE payrollEverSent = 2", "florist");
-    Expect({"void", newest.at(0), "florist"}, 0, "not told of this before direct deposit is active again");
+    const Outcome voided = Pipe({"void", newest.at(0), "florist"}, "form 32510\ntick 29747\npress OK\n");
+    EXPECT_EQ(voided.code, 0) << voided.text;
+    EXPECT_THAT(voided.text, HasSubstr("not told of this before direct deposit is active again"));
 }
 
 TEST_F(Payroll, GoesOnAfterDirectDepositHasEndedAndTheTaxServiceHasNot) {
