@@ -250,6 +250,7 @@ TEST_F(Payroll, ABackupGetsTheChecksInPlaceOfDepositsThatItHasAsSent) {
     Copy("bakery.company", "backup");
     Expect({"pay"}, 0, "Checks in place of the direct deposits that were not paid");
     Copy("backup", "bakery.company");
+    today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
     Expect({"pay"}, 1, "this company file lacked");
     EXPECT_THAT(Run({"pay"}).text, AllOf(HasSubstr("All is sent."), Not(HasSubstr("Checks in place"))));
     EXPECT_THAT(ChecksByPayDate(), ElementsAre("6", "6", "6"));
