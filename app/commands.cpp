@@ -47,7 +47,9 @@ constexpr Command payrollSteps[] = {
      "Writes direct deposits to vendors and sends them. They are dated a week ahead,\n"
      "or on DATE, written as YYYY-MM-DD.",
      PayVendors},
-    {"paychecks", "[COMPANY]", "lists the paychecks", "Lists the paychecks with the numbers that void and delete take.",
+    {"paychecks", "[COMPANY]", "lists the paychecks",
+     "Lists the paychecks and the vendor payments, with the numbers that void and\n"
+     "delete take.",
      ListPaychecks},
     {"void", "NUMBER [COMPANY]", "voids a payment",
      "Voids a paycheck or a vendor payment. The next send tells the service.", VoidPaycheck},

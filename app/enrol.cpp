@@ -89,9 +89,9 @@ void PrintWhyNothingCameBack() {
     }
 }
 
-void PrintNextStep(FSFeature feature, std::int32_t status, const std::string& company) {
-    if (status == ESG_FS_APPLIED_FOR && MustSignUpFirst()) {
-        std::cout << "The sign-up activates it: ./run sign-up " << company << "\n";
+void PrintNextStep(FSFeature feature, std::int32_t before, std::int32_t status, const std::string& company) {
+    if (status == ESG_FS_APPLIED_FOR && before == status && MustSignUpFirst()) {
+        std::cout << "The sign-up for the tax service activates it: ./run sign-up " << company << "\n";
     } else if (status == ESG_FS_APPLIED_FOR) {
         std::cout << "Run this step again to confirm the bank account.\n";
     } else if (feature == FeatureDD && status == ESG_FS_ACTIVE) {
@@ -153,7 +153,7 @@ int Enrol(const Arguments& arguments) {
     // The page leaves an active tax service to an update.
     if (enrolment.feature == FeatureTFP && handedBack && now == before && !lacks)
         std::cout << "./run update " << CompanyIn(arguments) << " gets the status that the payroll service has.\n";
-    if (done) PrintNextStep(enrolment.feature, now, CompanyIn(arguments));
+    if (done) PrintNextStep(enrolment.feature, before, now, CompanyIn(arguments));
     return done ? 0 : 1;
 }
 

@@ -43,12 +43,11 @@ void Print(const host::NewPayroll& payroll, DateType32 date) {
     }
     std::cout << "Payroll of " << DayText(date) << "\n";
     for (const host::NewPaycheck& paycheck : payroll.paychecks) {
-        const std::string model =
-            paycheck.olderModel.IsZero()
-                ? ""
-                : " with the pay of " + DayText(paycheck.olderModel) + ", since a newer paycheck is void";
-        std::printf("  %-24s written%s%s%s\n", paycheck.employee.c_str(), model.c_str(), RemarkOn(paycheck),
+        std::printf("  %-24s written%s%s", paycheck.employee.c_str(), RemarkOn(paycheck),
                     paycheck.marked ? "" : ", but the payroll service may not receive it");
+        if (!paycheck.outdated.IsZero())
+            std::cout << "; the pay is that of " << DayText(paycheck.outdated) << ", since a newer paycheck is void";
+        std::cout << "\n";
     }
     std::cout << "\n";
 }

@@ -1,5 +1,6 @@
 #include "app/paychecks.h"
 
+#include "app/format.h"
 #include "app/host/edits.h"
 #include "app/host/host.h"
 #include "app/host/paycheckquery.h"
@@ -129,8 +130,9 @@ int EditPaycheck(const Arguments& arguments, const Edit& edit) {
         std::cout
             << "The payroll service is not told of this: if it had the paycheck before the company left, it keeps "
                "it and pays its deposit. Ask the service to stop that.\n";
-    if (edit.run == host::VoidTransaction && !host::IsPaidAgain(left->GetDate()))
-        std::cout << "./run pay pays that period again only if the whole payroll is void.\n";
+    if (edit.run == host::VoidTransaction && !host::IsPaidAgain(paycheck->GetDate()))
+        std::cout << "./run pay pays that period again only if all paychecks from " << DayText(paycheck->GetDate())
+                  << " on are void.\n";
     return 0;
 }
 

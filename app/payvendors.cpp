@@ -84,9 +84,10 @@ bool WarnOfMissingPayments(const Connection& connection) {
     if (!host::NeedsWarning(differences)) return false;
     std::cout << "No payments were written.\n";
     Print(differences);
-    std::cout << "\nIf these are the payments that you want to make, do not run this step again: it would pay them a "
-                 "second time."
-              << std::endl;
+    std::cout
+        << "\nIf you want to make payments that the payroll service has paid, do not run this step again: it would "
+           "pay them a second time. Otherwise run it again."
+        << std::endl;
     host::NoteWarningGiven(differences);
     return true;
 }

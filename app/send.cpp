@@ -134,8 +134,10 @@ Result Send(Next next) {
         if (host::CanSend() && host::ServiceMayHavePaid()) PrintMayHavePaid(next);
         return {Outcome::Failed};
     }
-    // A company that pays its employees itself goes on while the service is away. What waits goes with the new payroll.
-    if (next == Next::NewPayroll && !AnyServiceIsInUse()) return {Outcome::NothingWaited};
+    // A company that pays its employees itself also does so while the service is away, and what waits goes with the new
+    // payroll. Only deposits from before that go first, since the new payroll has checks for those that are not paid.
+    if (next == Next::NewPayroll && !AnyServiceIsInUse() && host::ReadWaitingDeposits().toPay.empty())
+        return {Outcome::NothingWaited};
     if (!host::PayrollWaits()) {
         host::MarkNextBatches();
         if (!host::PayrollWaits()) {

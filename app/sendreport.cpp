@@ -71,6 +71,11 @@ void PrintWhyHeldBack(host::HeldBack reason) {
     }
 }
 
+// With direct deposit alone, the service gets no paycheck that is paid by check.
+bool SendsChecks() {
+    return TaxServiceIsActive() || EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudData();
+}
+
 } // namespace
 
 void TextPrinter::operator()(const host::SendReport::Text& text) {
@@ -103,8 +108,8 @@ void PrintObstacle(const host::SendReport& report) {
 
 void PrintServiceHadMorePayroll(const char* next) {
     std::cout << "The payroll service had payroll that this company file lacked, as happens with a restored backup. ";
-    if (!TaxServiceIsActive() && !EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudData())
-        std::cout << "The service has none without a direct deposit, so check whether everybody has got theirs. ";
+    if (!SendsChecks())
+        std::cout << "Paychecks without a direct deposit are not listed, since the service never had them. ";
     PrintCheckFirst(next);
 }
 
@@ -235,7 +240,7 @@ bool ReportUnmarkedPayroll(const std::string& company) {
     if (newest < GetOnTaxServiceDate()) {
         std::cout << ". ";
         PrintWhoPaysTaxes();
-    } else if (TaxServiceIsActive() || EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudData()) {
+    } else if (SendsChecks()) {
         std::cout << ": they were written before the company began to send its payroll. ./run pay " << company
                   << " writes a payroll that is sent.\n";
     } else {

@@ -24,7 +24,7 @@ EditResult Check(IsRestricted isRestricted) {
 std::string WhyRefused(std::int32_t code) {
     if (code == DATE_LATE) return "It is too late for this date. Choose a later one.";
     if (code != DATE_FIRST_OF_QUARTER) return "";
-    return "You answered that paychecks of the last quarter are missing. Enter them first.";
+    return "You answered that not all paychecks of the last quarter have been entered.";
 }
 
 // With `overridden`, the user is not asked, and those objections don't count.

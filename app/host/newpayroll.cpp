@@ -18,31 +18,29 @@ namespace host {
 namespace {
 
 struct LastPaycheck {
-    std::uint32_t record;
-    bool followsVoid; // a newer one is void
+    std::uint32_t record = 0;
+    DateType32 outdated; // its date if a newer one of that employee is void, else zero
 };
 
 // Returns each employee's last paycheck that is not void. It is chosen by pay period, since a late payroll may have
 // been recreated with a new date.
 std::vector<LastPaycheck> LastPaychecks() {
     DQEWrapper query =
-        rows::Select(RowKind::Paychecks, {Col::Transaction, Col::Employee, Col::IsVoid, Col::PayPeriodEnd});
+        rows::Select(RowKind::Paychecks, {Col::Transaction, Col::Employee, Col::IsVoid, Col::Date, Col::PayPeriodEnd});
     query.SetSorting(Col::PayPeriodEnd, DQE::Descending);
     query.SetSorting(Col::IsVoid, DQE::Ascending);
     query.SetSorting(Col::Transaction, DQE::Ascending);
-    std::set<std::int32_t> employees, voided;
-    std::vector<LastPaycheck> found;
+    std::set<std::int32_t> found, withVoid;
+    std::vector<LastPaycheck> paychecks;
     for (bool row = rows::Run(query); row; row = query.Next()) {
         const std::int32_t employee = query.GetInt(1);
-        if (employees.contains(employee)) continue;
-        if (query.GetInt(2) != 0) {
-            voided.insert(employee);
-        } else {
-            employees.insert(employee);
-            found.push_back({query.GetTransPtrType(0), voided.contains(employee)});
-        }
+        const bool isVoid = query.GetInt(2) != 0;
+        if (isVoid) withVoid.insert(employee);
+        if (isVoid || !found.insert(employee).second) continue;
+        const DateType32 outdated = withVoid.contains(employee) ? query.GetDateType(3) : DateType32();
+        paychecks.push_back({query.GetTransPtrType(0), outdated});
     }
-    return found;
+    return paychecks;
 }
 
 void MoveToPeriodAfter(CPaycheck& paycheck, DateType32 end) {
@@ -108,7 +106,6 @@ bool PayAgain(NewPayroll& payroll, const LastPaycheck& last, const CheckedPayDat
     const CPayrollEmployee employee(paycheck->GetPayee());
     if (!employee.IsValid()) return Fail(payroll, "An employee could not be read.");
     if (employee.GetIsHidden() || VXPEmpHasBeenReleased(employee)) return true;
-    const DateType32 olderModel = last.followsVoid ? paycheck->GetDate() : DateType32();
     MoveToPeriodAfter(*paycheck, paidUntil);
     const std::string name = employee.GetName().str();
     const bool hadDeposit = paycheck->GetNumPayLines(CPaycheck::depositLines) > 0;
@@ -126,7 +123,7 @@ bool PayAgain(NewPayroll& payroll, const LastPaycheck& last, const CheckedPayDat
     CheckReason reason = CheckReason::None;
     if (byDeposit && !canDeposit) reason = CheckReason::DepositEnded;
     else if (byDeposit && employee.GetNumDirDep() == 0) reason = CheckReason::NoBankAccount;
-    payroll.paychecks.push_back({name, reason, saved.marked, olderModel});
+    payroll.paychecks.push_back({name, reason, saved.marked, last.outdated});
     return true;
 }
 

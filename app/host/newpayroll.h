@@ -16,8 +16,8 @@ struct NewPaycheck {
 
     std::string employee;
     CheckReason checkReason = CheckReason::None;
-    bool marked = true;    // false if it may not be sent to the service
-    DateType32 olderModel; // the date of the paycheck with the same pay, if a newer one is void
+    bool marked = true;  // false if it may not be sent to the service
+    DateType32 outdated; // the date of the copied paycheck if a newer one of the employee is void, else zero
 };
 
 struct NewPayroll {

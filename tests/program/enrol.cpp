@@ -228,6 +228,16 @@ TEST_F(Enrol, DepositsThatWaitWhenTheOnlyServiceEndsBecomeChecksUnlessTheService
     }
 }
 
+TEST_F(Enrol, DepositsThatWaitWhenOnlyUploadsAreLeftBecomeChecksAlongWithTheNextPayroll) {
+    for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
+    for (const char* const step : {"pay", "account", "send"}) Step({step, "florist"}, "");
+    SendInVain({"pay", "florist"}, "gateway-down");
+    Step({"feature", "DD", "TERMINATED", "florist"}, "");
+    EXPECT_THAT(
+        Step({"pay", "florist"}, ""),
+        AllOf(HasSubstr("Checks in place of the direct deposits that were not paid"), HasSubstr("All is sent.")));
+}
+
 // The first upload reports a void, but stops no deposit.
 TEST_F(Enrol, AVoidThatMustWaitForTheSignUpIsNamed) {
     Step({"pay", "bakery"}, "");
@@ -238,7 +248,9 @@ TEST_F(Enrol, AVoidThatMustWaitForTheSignUpIsNamed) {
     EXPECT_THAT(Step({"feature", "DD", "APPLIED", "bakery"}, ""),
                 AllOf(ContainsRegex("The voids of these direct deposits wait until[^\n]*\n  Tomas Berg"),
                       HasSubstr("pays and stops no deposits. Make direct deposit active")));
-    Step({"enrol", "direct-deposit", "bakery"});
+    Step({"feature", "DD", "TERMINATED", "bakery"}, "");
+    for (const char* const status : {"now APPLIED.\nRun this step again", "now ACTIVE"})
+        EXPECT_THAT(Step({"enrol", "direct-deposit", "bakery"}), HasSubstr(status));
     EXPECT_THAT(Step({"send", "bakery"}, ""), HasSubstr("1 voided paycheck"));
 }
 

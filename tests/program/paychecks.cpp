@@ -61,8 +61,9 @@ TEST_F(Paychecks, OnlyTheTickedBoxAndOkVoidASentDeposit) {
         Expect(step, lines, 1, "The paycheck was not voided.");
     EXPECT_EQ(Listed("03/11/2025"), before);
 
-    EXPECT_THAT(Expect(step, confirmVoid, 0, "The paycheck was voided.\n./run send bakery tells"),
-                HasSubstr("on 03/07/2025 to stop the"));
+    EXPECT_THAT(
+        Expect(step, confirmVoid, 0, "The paycheck was voided.\n./run send bakery tells"),
+        testing::AllOf(HasSubstr("on 03/07/2025 to stop the"), HasSubstr("only if all paychecks from 03/11/2025 on")));
     EXPECT_EQ(Held("2025-03-11", true), 0);
     const std::string sent = Expect({"send"}, "", 0, "The total is negative, so it is a credit");
     EXPECT_THAT(sent, testing::ContainsRegex("Actual funds to be withdrawn:\nDirect Deposit +-[1-9].*All is sent."));
@@ -73,7 +74,7 @@ TEST_F(Paychecks, OnlyTheTickedBoxAndOkVoidASentDeposit) {
     Expect({"void", Deposit("sent")}, confirmVoid, 0, "The cut-off was 03/07/2025.");
     EXPECT_THAT(Expect({"pay"}, "", 0, "All is sent."),
                 testing::AllOf(HasSubstr("came too late to stop the direct deposit"),
-                               HasSubstr("written with the pay of 02/25/2025, since a newer paycheck is void")));
+                               HasSubstr("written; the pay is that of 02/25/2025, since a newer paycheck is void")));
     EXPECT_EQ(Held("2025-03-11", true), 2);
     EXPECT_EQ(Held("2025-03-25"), 6); // a void takes nobody off the payroll
 }
@@ -134,7 +135,8 @@ TEST_F(Paychecks, ALatePayrollIsRecreatedOtherwise) {
 TEST_F(Paychecks, OthersCanWriteWhileARenewalAsksAboutTheNewQuarter) {
     const std::string deposit = Deposit("waits to be sent"), tooOld = exchanged + "form 32512\npress 51\nbox 10250/4\n";
     today = "2025-03-28";
-    Expect({"send"}, tooOld + "no\n", 1, "paychecks of the last quarter are missing. Enter them first.\nNo paycheck");
+    Expect({"send"}, tooOld + "no\n", 1,
+           "answered that not all paychecks of the last quarter have been entered.\nNo paycheck");
 
     Start({"send"});
     ASSERT_TRUE(Shows("form 32512> "));

@@ -250,6 +250,7 @@ TEST_F(Payroll, ABackupGetsTheChecksInPlaceOfDepositsThatItHasAsSent) {
     Copy("bakery.company", "backup");
     Expect({"pay"}, 0, "Checks in place of the direct deposits that were not paid");
     Copy("backup", "bakery.company");
+    today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
     Expect({"pay"}, 1, "this company file lacked");
     EXPECT_THAT(Run({"pay"}).text, AllOf(HasSubstr("All is sent."), Not(HasSubstr("Checks in place"))));
     EXPECT_THAT(ChecksByPayDate(), ElementsAre("6", "6", "6"));
@@ -342,7 +343,9 @@ TEST_F(Payroll, AVoidSaysThatItWaitsForDirectDeposit) {
     }
     Expect({"feature", "DD", "TERMINATED", "florist"}, 0);
     const Arguments newest = Sql("SELECT max(rec) FROM trans WHERE payrollEverSent = 2", "florist");
-    Expect({"void", newest.at(0), "florist"}, 0, "not told of this before direct deposit is active again");
+    const Outcome voided = Pipe({"void", newest.at(0), "florist"}, "form 32510\ntick 29747\npress OK\n");
+    EXPECT_EQ(voided.code, 0) << voided.text;
+    EXPECT_THAT(voided.text, HasSubstr("not told of this before direct deposit is active again"));
 }
 
 TEST_F(Payroll, GoesOnAfterDirectDepositHasEndedAndTheTaxServiceHasNot) {
@@ -437,7 +440,7 @@ TEST_F(Payroll, ABackupRestoredOnAnotherComputerPaysNoPeriodAgain) {
         restore();
         Expect({"update"}, 0, "Check that nobody would be paid twice"); // no later step stops for that
         restore();
-        Expect({"pay"}, 1, "had payroll that this company file lacked");
+        Expect({"pay"}, 1, "company file lacked, as happens with a restored backup. Check that nobody");
         EXPECT_THAT(Payrolls(), ElementsAre(first, "3/25: 3/7-3/20 x6"));
         EXPECT_EQ(Held().paychecks.size(), 12u);
     }
@@ -460,7 +463,7 @@ TEST_F(Payroll, ABackupRestoredWithDirectDepositAlonePaysNoPeriodAgain) {
     EXPECT_THAT(Payrolls("florist"), ElementsAre(kept, "3/25: 3/7-3/20 x2"));
 
     restore("backup");
-    Expect(pay, 1, "had payroll that this company file lacked");
+    Expect(pay, 1, "restored backup. Paychecks without a direct deposit are not listed");
     Expect(pay, 0, "has paid the period that ends on 03/20/2025");
     EXPECT_THAT(Payrolls("florist"), ElementsAre(kept, "4/8: 3/21-4/3 x2"));
 
@@ -494,7 +497,7 @@ TEST_F(Payroll, ABackupOfACompanyThatOnlyUploadsRepeatsNoPeriod) {
     for (const bool onAnotherComputer : {false, true}) {
         Copy("backup", "garage.company");
         if (onAnotherComputer) fs::remove_all(state + "/SharedInfo");
-        Expect(pay, 1, "had payroll that this company file lacked");
+        Expect(pay, 1, "company file lacked, as happens with a restored backup. Check that nobody");
         EXPECT_THAT(Payrolls("garage"), ElementsAre("3/25: 3/7-3/20 x3"));
     }
     Expect(pay, 0, "has the payroll of the period that ends on 04/03/2025");

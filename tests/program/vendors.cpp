@@ -156,7 +156,8 @@ TEST_F(Vendors, ARestoredBackupIsToldWhatItLacksBeforeAnythingIsPaid) {
     std::filesystem::copy_file(backup, file, std::filesystem::copy_options::overwrite_existing);
 
     EXPECT_THAT(Step({"pay-vendors"}, 1),
-                testing::ContainsRegex("No payments were written.*03/11/2025.* 310.00.*not paid.* " + number + " "));
+                testing::ContainsRegex("No payments were written.*03/11/2025.* 310.00.*not paid.* " + number +
+                                       " .*do not run this step again"));
     Step({"void", number});
     const std::string next = Step({"pay-vendors"});
     EXPECT_THAT(next, HasSubstr("2,615.00 in all"));

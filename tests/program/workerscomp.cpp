@@ -22,7 +22,10 @@ public:
         EXPECT_EQ(outcome.code, 0) << outcome.text;
         return outcome.text;
     }
-    void SetUpAndLeave() const { Do({"workers-comp"}, "box 10175/439\nyes\npane 200\ncancel\n"); }
+    void SetUpAndLeave() const {
+        EXPECT_THAT(
+            Do({"workers-comp"}, "box 10175/439\nyes\npane 200\ncancel\n"), HasSubstr("Workers compensation is on"));
+    }
 };
 
 TEST_F(WorkersCompSteps, TheWizardsItemReachesTheService) {
