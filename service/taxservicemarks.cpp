@@ -10,6 +10,7 @@
 #include "host/storehost/transactionguards.h"
 #include "service/behaviours.h"
 #include "service/ddsendhelper.h"
+#include "service/psdates.h"
 #include "service/psidqueries.h"
 #include "service/psmark.h"
 #include "service/servicestates.h"
@@ -32,7 +33,10 @@ DQEWrapper WaitingChecks() {
 
 } // namespace
 
-bool HandChecksToTaxService(DateType32 start) {
+bool HandChecksToTaxService(std::uint32_t formerStart) {
+    const std::uint32_t startTime = GetPPayrollDynPrefs()->GetWendraDtActive();
+    const bool goesOn = startTime != 0 && startTime == formerStart;
+    const DateType32 start = GetOnTaxServiceDate();
     RollbackOnExit transaction;
     DQEWrapper query = WaitingChecks();
     if (!transaction || !query.DoQuery().Succeeded()) return false;
@@ -40,7 +44,7 @@ bool HandChecksToTaxService(DateType32 start) {
     bool lacksTaxes = false;                   // the service has only the amounts of a later check
     for (bool row = query.First(); row; row = query.Next()) {
         const bool isEarlier = query.GetDateType(1) < start, isKnown = query.GetInt(2) != NeverSent;
-        if (isEarlier && isKnown) continue; // without its ID, the next download would count it as missing here
+        if (isKnown && (isEarlier || goesOn)) continue; // without its ID, the next download would count it as missing
         (isEarlier ? earlier : later).push_back(query.GetUnsignedLong(0));
         lacksTaxes |= isKnown;
     }

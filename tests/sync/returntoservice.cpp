@@ -267,6 +267,25 @@ TEST_P(CancelledWithDepositsAlone, OpeningBalancesOfAnUpdateAreThereOnce) {
     EXPECT_EQ(Books(), books);
 }
 
+TEST_P(CancelledWithDepositsAlone, AnEditOfAPaycheckThatTheCompanyHasPaidIsNotWithdrawn) {
+    ASSERT_TRUE(LoadTaxTable());
+    ASSERT_TRUE(Send().sent);
+    SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
+    service.SetServices(userId, std::nullopt, host::LocalService::Status::Applied);
+    ASSERT_EQ(SendInitialPSData(false, true, GetSystemDate()), InitialDataSent);
+    const std::int64_t withdrawn = Withdrawn();
+    Cancel();
+    const std::unique_ptr<CPaycheck> paycheck = Read(static_cast<std::uint32_t>(Number(
+        "SELECT max(rec) FROM trans WHERE view = 20 AND rec NOT IN (SELECT trans FROM line WHERE "
+        "ddAccountNumber <> '')")));
+    paycheck->SetMemo("Paid");
+    ASSERT_TRUE(host::SaveTransaction(*paycheck));
+    TakePageOf(userId);
+    EXPECT_TRUE(Update().updated);
+    EXPECT_TRUE(Send().sent);
+    EXPECT_EQ(Withdrawn(), withdrawn);
+}
+
 INSTANTIATE_TEST_SUITE_P(All, CancelledWithDepositsAlone,
                          testing::Values(Cancellation{Plan::DirectDeposit, ClearEverSent}));
 
