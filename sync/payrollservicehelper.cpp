@@ -27,6 +27,7 @@
 #include "service/psdates.h"
 #include "service/psidqueries.h"
 #include "service/servicestates.h"
+#include "service/validate.h"
 #include "sync/markingrules.h"
 #include "sync/paycheckmarkingprocessor.h"
 
@@ -68,16 +69,19 @@ bool IsPaidElsewhere(CPayrollTransaction& transaction) {
            (transaction.GetPayrollEverSent() != NeverSent || transaction.GetDate() < GetSystemDate());
 }
 
-// Whether an edit makes a deposit that no send would pay: only an active service has new paychecks marked. A stored
-// deposit of the same date may have been paid in another way, and must stay open to edits and voids.
+// Before direct deposit is active, no send takes new deposits unless another service is active. Without it, the service
+// only stores them. A company without an account pays its deposits in another way.
+bool NobodyPaysNewDeposits() { return DirectDepositIsInUse() ? !AnyServiceIsActive() : HasPSUserID(); }
+
+// Whether an edit makes a deposit that nobody would pay. A stored deposit of the same date may have been paid in
+// another way, and must stay open to edits and voids.
 bool AddsUnpaidDeposit(CPayrollTransaction& paycheck) {
-    if (!DirectDepositIsPending() || AnyServiceIsActive()) return false;
-    if (paycheck.IsDraft() || paycheck.IsVoid() || paycheck.GetPayrollServiceID() != 0 ||
-        paycheck.GetDate() < GetSystemDate() || !IsPaidByDeposit(paycheck))
+    if (!NobodyPaysNewDeposits() || paycheck.IsDraft() || paycheck.IsVoid() || paycheck.GetDate() < GetSystemDate() ||
+        !IsPaidByDeposit(paycheck))
         return false;
     const TransTag* const stored = StoredRecord(&paycheck);
-    return !stored || stored->GetMaster()->Fields().isDraft || !HasDirectDepositTarget(*stored) ||
-           stored->GetMaster()->GetDate() != paycheck.GetDate();
+    if (!stored || stored->GetMaster()->Fields().isDraft || !HasDirectDepositTarget(*stored)) return true;
+    return paycheck.GetPayrollServiceID() == 0 && stored->GetMaster()->GetDate() != paycheck.GetDate();
 }
 
 std::int64_t DepositedCents(const TransTag& paycheck) {
