@@ -185,6 +185,13 @@ bool MovesAcrossServiceStart(CPayrollTransaction& paycheck, DateType32 date) {
     return stored && PSIsInOnServiceQtr(stored->GetTarget(0)->GetDate()) != PSIsInOnServiceQtr(date);
 }
 
+// Whether the stored paycheck is a check that has not been handed out yet. It has an ID already if the company uploads
+// its checks too, but the service pays only deposits that are on the service.
+bool IsStoredAsUnpaidCheck(CPayrollTransaction& paycheck) {
+    const TransTag* const stored = StoredRecord(&paycheck);
+    return stored && !HasDirectDepositTarget(*stored) && paycheck.GetDate() >= GetSystemDate();
+}
+
 // Applies to a stored transaction that the service has and that the restrictions protect.
 bool IsProtected(CPayrollTransaction* transaction) {
     return DoRestrictionsApply(RestrictIfEitherActive, false) &&
@@ -245,11 +252,8 @@ bool CPayrollServiceHelper::Mark(DateType32 date, bool directDeposit) {
     if (transaction.GetPayrollServiceID() == 0) {
         if (!GiveID(date, directDeposit)) return false;
     } else {
-        const TransTag* const stored = StoredRecord(&transaction);
-        const bool becomesDeposit =
-            directDeposit && date >= GetSystemDate() && stored && !HasDirectDepositTarget(*stored);
         if (isPaycheck && transaction.GetPayrollEverSent() == NeverSent &&
-            (becomesDeposit || MovesAcrossServiceStart(transaction, date)))
+            (MovesAcrossServiceStart(transaction, date) || (directDeposit && IsStoredAsUnpaidCheck(transaction))))
             transaction.SetOnService(PSIsInOnServiceQtr(date) || directDeposit);
         TransTag* current = transaction.GetTEditHandle()->GetTrans();
         // The log cannot tell kinds of transactions apart: a voided payment would be advised as more tax.
