@@ -104,6 +104,18 @@ bool ChangesSentDeposits(CPayrollTransaction& paycheck) {
            !CanTransactionBeChangedWithoutRestrictions(paycheck.GetTEditHandle());
 }
 
+// Whether an edit leaves less pay than the deposits that are still to be paid. The check would take the difference,
+// with a negative amount, and the employee would get too much. An excess that is stored already stays open to a void.
+bool DepositsMoreThanPay(CPayrollTransaction& paycheck) {
+    if (!DirectDepositIsInUse() || paycheck.IsDraft() || paycheck.IsVoid() ||
+        paycheck.GetPayrollEverSent() != NeverSent || !IsPaidByDeposit(paycheck) || IsPaidElsewhere(paycheck))
+        return false;
+    const BalType booked = paycheck.GetAmount(); // negative for a check with money
+    const TransTag* const stored = StoredRecord(&paycheck);
+    const bool isNew = !stored || stored->GetMaster()->Fields().isDraft;
+    return booked.value > 0 && (isNew || booked != stored->GetTarget(0)->GetAmount());
+}
+
 // Whether the object has an ID from a save that was rolled back, or from the transaction that it is a copy of. The next
 // ID was rolled back too, so another transaction has that ID or will get it.
 bool HasUnstoredID(CPayrollTransaction& transaction) {
@@ -397,6 +409,7 @@ std::uint8_t CPayrollServiceHelper::GetErrorStringForResult(std::int32_t result,
     case RESULT_TRANSACTION_ON_SERVICE: return CopyText(text::CannotChangeOnService, text);
     case RESULT_WAS_SENT: return CopyText(text::CannotChangeSentTransaction, text);
     case RESULT_DEPOSIT_NOT_ACTIVE: return CopyText(text::DepositNotActive, text);
+    case RESULT_DEPOSITS_EXCEED_PAY: return CopyText(text::DepositsExceedPay, text);
     default: return 0;
     }
 }
@@ -410,9 +423,11 @@ std::int32_t CPaycheckPayrollServiceHelper::PreLockValidate() try {
     const ReadWatch reads;
     const bool addsUnpaidDeposit = AddsUnpaidDeposit(*m_pTransaction);
     const bool changesSentDeposits = ChangesSentDeposits(*m_pTransaction);
+    const bool depositsMoreThanPay = DepositsMoreThanPay(*m_pTransaction);
     if (reads.Failed()) return E_FAIL;
     if (addsUnpaidDeposit) return RESULT_DEPOSIT_NOT_ACTIVE;
     if (changesSentDeposits) return RESULT_WAS_SENT;
+    if (depositsMoreThanPay) return RESULT_DEPOSITS_EXCEED_PAY;
     if (m_pTransaction->GetEditState() != CTransaction::Recorded) return 0;
     const TargType& stored = *StoredRecord(m_pTransaction)->GetTarget(0);
     const DateType32 now = m_pTransaction->GetDate();

@@ -42,6 +42,7 @@ inline constexpr HRESULT RESULT_WAS_SENT = static_cast<HRESULT>(0x80041082u);
 inline constexpr HRESULT RESULT_AFTER_ACTIVE_DATE = static_cast<HRESULT>(0x80041089u);
 inline constexpr HRESULT RESULT_MOVED_AFTER_ACTIVE_DATE = static_cast<HRESULT>(0x8004108Bu);
 inline constexpr HRESULT RESULT_DEPOSIT_NOT_ACTIVE = static_cast<HRESULT>(0x800410C0u);
+inline constexpr HRESULT RESULT_DEPOSITS_EXCEED_PAY = static_cast<HRESULT>(0x800410C1u);
 inline constexpr HRESULT RESULT_ITEMS_UNCHECKED = static_cast<HRESULT>(0x00040F1Eu); // a success
 
 class PAYROLL_API CPayrollServiceHelper {
