@@ -410,6 +410,7 @@ std::uint8_t CPayrollServiceHelper::GetErrorStringForResult(std::int32_t result,
     case RESULT_WAS_SENT: return CopyText(text::CannotChangeSentTransaction, text);
     case RESULT_DEPOSIT_NOT_ACTIVE: return CopyText(text::DepositNotActive, text);
     case RESULT_DEPOSITS_EXCEED_PAY: return CopyText(text::DepositsExceedPay, text);
+    case RESULT_PAYMENT_SUBMITTED: return CopyText(text::CannotChangeTaxPayment, text);
     default: return 0;
     }
 }
@@ -509,20 +510,29 @@ CLiabilityCheckPayrollServiceHelper::CLiabilityCheckPayrollServiceHelper(CLiabil
 
 namespace {
 
-bool FilingServicePays(CPayrollTransaction& payment) {
+bool FilingServicePays(const CPayrollTransaction& payment) {
     const Util::TString status = payment.GetEPayStatus();
     return status == EFPStatusText(LiabilityPayment::EFPSubmitted) ||
            status == EFPStatusText(LiabilityPayment::EFPAcknowledged);
 }
 
+// Compares line by line, since the agency has the amount of each tax.
+bool HasNewAmounts(CPayrollTransaction& payment) {
+    const TransTag* const stored = StoredRecord(&payment);
+    if (!stored) return false;
+    const TransTag& current = *payment.GetTEditHandle()->GetTrans();
+    bool isSame = current.GetNumTargets() == stored->GetNumTargets();
+    for (std::int32_t i = 0; isSame && i <= stored->GetNumTargets(); ++i)
+        isSame = current.GetTarget(i)->GetAmount() == stored->GetTarget(i)->GetAmount();
+    return !isSame;
+}
+
 } // namespace
 
-// The agency gets the amount that was submitted. A void asks the user.
+// Void has asked the user whether the agency has returned the payment.
 std::int32_t CLiabilityCheckPayrollServiceHelper::PreLockValidate() {
-    const TransTag* const stored = StoredRecord(m_pTransaction);
-    const bool changes =
-        stored && !m_pTransaction->IsVoid() && stored->GetTarget(0)->GetAmount() != m_pTransaction->GetAmount();
-    return changes && FilingServicePays(*m_pTransaction) ? RESULT_WAS_SENT : 0;
+    const bool changes = !m_pTransaction->IsVoid() && HasNewAmounts(*m_pTransaction);
+    return changes && FilingServicePays(*m_pTransaction) ? RESULT_PAYMENT_SUBMITTED : 0;
 }
 
 std::int32_t CLiabilityCheckPayrollServiceHelper::_PreLockValidateForDelete() {
