@@ -73,15 +73,17 @@ bool IsPaidElsewhere(CPayrollTransaction& transaction) {
 // only stores them. A company without an account pays its deposits in another way.
 bool NobodyPaysNewDeposits() { return DirectDepositIsInUse() ? !AnyServiceIsActive() : HasPSUserID(); }
 
-// Whether an edit makes a deposit that nobody would pay. A stored deposit of the same date may have been paid in
-// another way, and must stay open to edits and voids.
+// Whether an edit makes a deposit that nobody would pay. A stored deposit may have been paid in another way, and must
+// stay open to edits and voids. A company that awaits its direct deposit may not move it ahead, since it would expect
+// the service to pay it.
 bool AddsUnpaidDeposit(CPayrollTransaction& paycheck) {
     if (!NobodyPaysNewDeposits() || paycheck.IsDraft() || paycheck.IsVoid() || paycheck.GetDate() < GetSystemDate() ||
         !IsPaidByDeposit(paycheck))
         return false;
     const TransTag* const stored = StoredRecord(&paycheck);
     if (!stored || stored->GetMaster()->Fields().isDraft || !HasDirectDepositTarget(*stored)) return true;
-    return paycheck.GetPayrollServiceID() == 0 && stored->GetMaster()->GetDate() != paycheck.GetDate();
+    return DirectDepositIsInUse() && paycheck.GetPayrollServiceID() == 0 &&
+           stored->GetMaster()->GetDate() != paycheck.GetDate();
 }
 
 std::int64_t DepositedCents(const TransTag& paycheck) {

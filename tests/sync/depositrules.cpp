@@ -105,6 +105,7 @@ TEST_P(WhoPays, DecidesWhatCanBeSaved) {
     EXPECT_EQ(SaveHigherTaxPayment(), RESULT_PAYMENT_SUBMITTED);
     const std::unique_ptr<CPaycheck> earlier = Read(deposit);
     earlier->SetMemo("Checked");
+    earlier->SetDate({3, 12, 2025});
     EXPECT_EQ(Save(*earlier), 0);
 
     const std::int32_t refusal = company.hasAccount && !company.paysDeposits ? RESULT_DEPOSIT_NOT_ACTIVE : 0;
