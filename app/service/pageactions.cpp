@@ -152,7 +152,8 @@ PageText DescribeAccount(Account& account, const PageWish& wish) {
         } else if (!HasReached(account, step->required, step->requiredMode)) {
             page.paragraphs.push_back(
                 step->required.label +
-                std::string(" comes first. If the company has it already, get a payroll update and try again."));
+                std::string(
+                    " comes first. If the company has it already, get a payroll update and apply for it again."));
         } else {
             page.link =
                 HasReached(account, step->service, ModeAfter(account, *step)) ? "Take over this status" : step->link;
