@@ -21,6 +21,7 @@
 #include "service/markandnumber.h"
 #include "service/psmark.h"
 #include "service/servicestates.h"
+#include "service/validate.h"
 #include "sync/employeenotification.h"
 #include "sync/nonddhelper.h"
 #include "sync/payrollservicehelper.h"
@@ -213,7 +214,8 @@ EditResult SaveWithNewTaxes(CPaycheck& copy, const CheckedPayDate& date) {
     if (!date.Result()) return date.Result();
     copy.SetDate(date.Date());
     const ReadWatch reads;
-    const bool paysByCheck = !DirectDepositIsInUse() && copy.GetNumPayLines(CPaycheck::depositLines) != 0;
+    const bool paysByCheck = // a company without an account pays its deposits in another way
+        HasPSUserID() && !DirectDepositIsInUse() && copy.GetNumPayLines(CPaycheck::depositLines) != 0;
     if (reads.Failed()) return NotChecked();
     if (paysByCheck) {
         copy.RemovePayLines(CPaycheck::depositLines);
