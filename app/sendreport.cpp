@@ -135,6 +135,8 @@ void PrintRenewal(const host::Payrolls& late, const host::Renewal& renewal) {
         std::cout << "These printed checks are replaced: " << renewal.printedChecks
                   << ". Destroy them. Whoever has already been given one must not get the new check too.\n\n";
     }
+    if (!renewal.formerDeposits.empty())
+        std::cout << "Direct deposit has ended, so these employees get a check: " << renewal.formerDeposits << ".\n\n";
     for (const auto& [date, paychecks] : renewal.deletedVoids)
         std::cout << "Void paychecks of " << DayText(date) << " that were never sent either are deleted.\n\n";
 }

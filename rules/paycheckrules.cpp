@@ -17,9 +17,11 @@
 #include "rules/conditions.h"
 #include "rules/latepayments.h"
 #include "rules/restrictiongate.h"
+#include "service/behaviours.h"
 #include "service/psdates.h"
 #include "service/servicestates.h"
 #include "service/serviceutils.h"
+#include "service/validate.h"
 
 #include <memory>
 
@@ -136,12 +138,22 @@ bool MayReachAgency(const TransRecord& payment) {
     return !payment.ePayStatus.empty() && payment.ePayStatus != EFPStatusText(LiabilityPayment::EFPRejected).str();
 }
 
+// Whether the service may have a deposit whose date is not over. A company that has left its service has cleared the
+// mark that would show it.
+bool MayStillBePaid(const TransTag& paycheck) {
+    const TargType& own = *paycheck.GetTarget(0);
+    if (own.Head().isDraft || SourceTargIsVoid(own) || own.GetDate() < GetSystemDate() ||
+        !HasDirectDepositTarget(paycheck))
+        return false;
+    const bool hasLeft = HasPSUserID() && !EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadPayrollData();
+    return hasLeft || own.GetPayrollEverSent() != NeverSent;
+}
+
 bool UserRefusesVoid(TEditTag* edit) {
-    const bool serviceIsActive = DoRestrictionsApply(RestrictIfEitherActive, /*orDirectDeposit=*/false);
-    if (!serviceIsActive && (!CanRestrict() || CanTransactionBeChangedWithoutRestrictions(edit))) return false;
     DateType32 date;
-    TextId warning = VoidWarning(edit, &date);
-    if (!serviceIsActive && warning == text::VoidInTimeForDeposit) warning = text::VoidTooLateForDeposit;
+    TextId warning;
+    if (DoRestrictionsApply(RestrictIfEitherActive, /*orDirectDeposit=*/false)) warning = VoidWarning(edit, &date);
+    else if (CanRestrict() && MayStillBePaid(*StoredOrNewTransaction(edit))) warning = text::VoidWithoutDirectDeposit;
     return warning && !IsConfirmed(form::ConfirmVoid::Id, warning, date);
 }
 

@@ -27,6 +27,7 @@
 #include "service/psdates.h"
 #include "service/psidqueries.h"
 #include "service/servicestates.h"
+#include "service/validate.h"
 #include "sync/markingrules.h"
 #include "sync/paycheckmarkingprocessor.h"
 
@@ -68,15 +69,20 @@ bool IsPaidElsewhere(CPayrollTransaction& transaction) {
            (transaction.GetPayrollEverSent() != NeverSent || transaction.GetDate() < GetSystemDate());
 }
 
-// Whether an edit makes a deposit that no send would pay: only an active service has new paychecks marked. A stored
-// deposit of the same date may have been paid in another way, and must stay open to edits and voids.
+// Before direct deposit is active, no send takes new deposits unless another service is active. Without it, the service
+// only stores them. A company without an account pays its deposits in another way.
+bool NobodyPaysNewDeposits() { return DirectDepositIsInUse() ? !AnyServiceIsActive() : HasPSUserID(); }
+
+// Whether an edit makes a deposit that nobody would pay. A stored deposit may have been paid in another way, and must
+// stay open to edits and voids. A company that awaits its direct deposit may not move it ahead, since it would expect
+// the service to pay it.
 bool AddsUnpaidDeposit(CPayrollTransaction& paycheck) {
-    if (!DirectDepositIsPending() || AnyServiceIsActive()) return false;
-    if (paycheck.IsDraft() || paycheck.IsVoid() || paycheck.GetPayrollServiceID() != 0 ||
-        paycheck.GetDate() < GetSystemDate() || !IsPaidByDeposit(paycheck))
+    if (!NobodyPaysNewDeposits() || paycheck.IsDraft() || paycheck.IsVoid() || paycheck.GetDate() < GetSystemDate() ||
+        !IsPaidByDeposit(paycheck))
         return false;
     const TransTag* const stored = StoredRecord(&paycheck);
-    return !stored || stored->GetMaster()->Fields().isDraft || !HasDirectDepositTarget(*stored) ||
+    if (!stored || stored->GetMaster()->Fields().isDraft || !HasDirectDepositTarget(*stored)) return true;
+    return DirectDepositIsInUse() && paycheck.GetPayrollServiceID() == 0 &&
            stored->GetMaster()->GetDate() != paycheck.GetDate();
 }
 
@@ -98,6 +104,18 @@ bool ChangesSentDeposits(CPayrollTransaction& paycheck) {
     return deposited != 0 && deposited != DepositedCents(*stored) &&
            DoRestrictionsApply(RestrictIfEitherActive, false) &&
            !CanTransactionBeChangedWithoutRestrictions(paycheck.GetTEditHandle());
+}
+
+// Whether an edit leaves less pay than the deposits that are still to be paid. The check would take the difference,
+// with a negative amount, and the employee would get too much. An excess that is stored already stays open to a void.
+bool DepositsMoreThanPay(CPayrollTransaction& paycheck) {
+    if (!DirectDepositIsInUse() || paycheck.IsDraft() || paycheck.IsVoid() ||
+        paycheck.GetPayrollEverSent() != NeverSent || !IsPaidByDeposit(paycheck) || IsPaidElsewhere(paycheck))
+        return false;
+    const BalType booked = paycheck.GetAmount(); // negative for a check with money
+    const TransTag* const stored = StoredRecord(&paycheck);
+    const bool isNew = !stored || stored->GetMaster()->Fields().isDraft;
+    return booked.value > 0 && (isNew || booked != stored->GetTarget(0)->GetAmount());
 }
 
 // Whether the object has an ID from a save that was rolled back, or from the transaction that it is a copy of. The next
@@ -181,6 +199,13 @@ bool MovesAcrossServiceStart(CPayrollTransaction& paycheck, DateType32 date) {
     return stored && PSIsInOnServiceQtr(stored->GetTarget(0)->GetDate()) != PSIsInOnServiceQtr(date);
 }
 
+// Whether the stored paycheck is a check that has not been handed out yet. It has an ID already if the company uploads
+// its checks too, but the service pays only deposits that are on the service.
+bool IsStoredAsUnpaidCheck(CPayrollTransaction& paycheck) {
+    const TransTag* const stored = StoredRecord(&paycheck);
+    return stored && !HasDirectDepositTarget(*stored) && paycheck.GetDate() >= GetSystemDate();
+}
+
 // Applies to a stored transaction that the service has and that the restrictions protect.
 bool IsProtected(CPayrollTransaction* transaction) {
     return DoRestrictionsApply(RestrictIfEitherActive, false) &&
@@ -241,11 +266,8 @@ bool CPayrollServiceHelper::Mark(DateType32 date, bool directDeposit) {
     if (transaction.GetPayrollServiceID() == 0) {
         if (!GiveID(date, directDeposit)) return false;
     } else {
-        const TransTag* const stored = StoredRecord(&transaction);
-        const bool becomesDeposit =
-            directDeposit && date >= GetSystemDate() && stored && !HasDirectDepositTarget(*stored);
         if (isPaycheck && transaction.GetPayrollEverSent() == NeverSent &&
-            (becomesDeposit || MovesAcrossServiceStart(transaction, date)))
+            (MovesAcrossServiceStart(transaction, date) || (directDeposit && IsStoredAsUnpaidCheck(transaction))))
             transaction.SetOnService(PSIsInOnServiceQtr(date) || directDeposit);
         TransTag* current = transaction.GetTEditHandle()->GetTrans();
         // The log cannot tell kinds of transactions apart: a voided payment would be advised as more tax.
@@ -389,6 +411,8 @@ std::uint8_t CPayrollServiceHelper::GetErrorStringForResult(std::int32_t result,
     case RESULT_TRANSACTION_ON_SERVICE: return CopyText(text::CannotChangeOnService, text);
     case RESULT_WAS_SENT: return CopyText(text::CannotChangeSentTransaction, text);
     case RESULT_DEPOSIT_NOT_ACTIVE: return CopyText(text::DepositNotActive, text);
+    case RESULT_DEPOSITS_EXCEED_PAY: return CopyText(text::DepositsExceedPay, text);
+    case RESULT_PAYMENT_SUBMITTED: return CopyText(text::CannotChangeTaxPayment, text);
     default: return 0;
     }
 }
@@ -402,9 +426,11 @@ std::int32_t CPaycheckPayrollServiceHelper::PreLockValidate() try {
     const ReadWatch reads;
     const bool addsUnpaidDeposit = AddsUnpaidDeposit(*m_pTransaction);
     const bool changesSentDeposits = ChangesSentDeposits(*m_pTransaction);
+    const bool depositsMoreThanPay = DepositsMoreThanPay(*m_pTransaction);
     if (reads.Failed()) return E_FAIL;
     if (addsUnpaidDeposit) return RESULT_DEPOSIT_NOT_ACTIVE;
     if (changesSentDeposits) return RESULT_WAS_SENT;
+    if (depositsMoreThanPay) return RESULT_DEPOSITS_EXCEED_PAY;
     if (m_pTransaction->GetEditState() != CTransaction::Recorded) return 0;
     const TargType& stored = *StoredRecord(m_pTransaction)->GetTarget(0);
     const DateType32 now = m_pTransaction->GetDate();
@@ -486,20 +512,29 @@ CLiabilityCheckPayrollServiceHelper::CLiabilityCheckPayrollServiceHelper(CLiabil
 
 namespace {
 
-bool FilingServicePays(CPayrollTransaction& payment) {
+bool FilingServicePays(const CPayrollTransaction& payment) {
     const Util::TString status = payment.GetEPayStatus();
     return status == EFPStatusText(LiabilityPayment::EFPSubmitted) ||
            status == EFPStatusText(LiabilityPayment::EFPAcknowledged);
 }
 
+// Compares line by line, since the agency has the amount of each tax.
+bool HasNewAmounts(CPayrollTransaction& payment) {
+    const TransTag* const stored = StoredRecord(&payment);
+    if (!stored) return false;
+    const TransTag& current = *payment.GetTEditHandle()->GetTrans();
+    bool isSame = current.GetNumTargets() == stored->GetNumTargets();
+    for (std::int32_t i = 0; isSame && i <= stored->GetNumTargets(); ++i)
+        isSame = current.GetTarget(i)->GetAmount() == stored->GetTarget(i)->GetAmount();
+    return !isSame;
+}
+
 } // namespace
 
-// The agency gets the amount that was submitted. A void asks the user.
+// Void has asked the user whether the agency has returned the payment.
 std::int32_t CLiabilityCheckPayrollServiceHelper::PreLockValidate() {
-    const TransTag* const stored = StoredRecord(m_pTransaction);
-    const bool changes =
-        stored && !m_pTransaction->IsVoid() && stored->GetTarget(0)->GetAmount() != m_pTransaction->GetAmount();
-    return changes && FilingServicePays(*m_pTransaction) ? RESULT_WAS_SENT : 0;
+    const bool changes = !m_pTransaction->IsVoid() && HasNewAmounts(*m_pTransaction);
+    return changes && FilingServicePays(*m_pTransaction) ? RESULT_PAYMENT_SUBMITTED : 0;
 }
 
 std::int32_t CLiabilityCheckPayrollServiceHelper::_PreLockValidateForDelete() {

@@ -20,6 +20,8 @@
 #include "service/behaviours.h"
 #include "service/markandnumber.h"
 #include "service/psmark.h"
+#include "service/servicestates.h"
+#include "service/validate.h"
 #include "sync/employeenotification.h"
 #include "sync/nonddhelper.h"
 #include "sync/payrollservicehelper.h"
@@ -211,6 +213,14 @@ EditResult SaveNewPaycheck(CPaycheck& paycheck, const CheckedPayDate& date) {
 EditResult SaveWithNewTaxes(CPaycheck& copy, const CheckedPayDate& date) {
     if (!date.Result()) return date.Result();
     copy.SetDate(date.Date());
+    const ReadWatch reads;
+    const bool paysByCheck = // a company without an account pays its deposits in another way
+        HasPSUserID() && !DirectDepositIsInUse() && copy.GetNumPayLines(CPaycheck::depositLines) != 0;
+    if (reads.Failed()) return NotChecked();
+    if (paysByCheck) {
+        copy.RemovePayLines(CPaycheck::depositLines);
+        copy.SetToBePrinted(true);
+    }
     const EditResult calculated = ResultOf(RecalculateTaxes(copy));
     return calculated ? SaveNewPaycheck(copy, date) : calculated;
 }

@@ -60,8 +60,8 @@ bool OverridePayDate(const EditResult& result, DateOverrides& overridden);
 // Gives a new paycheck that date and saves it.
 EditResult SaveNewPaycheck(CPaycheck& paycheck, const CheckedPayDate& date);
 // The same for a copy of another paycheck, whose self-adjusting taxes are first calculated for that date, and whose
-// deposits go to the accounts in the employee's record. The caller holds a host transaction, so that nobody else pays
-// the employee in between.
+// deposits go to the accounts in the employee's record. Once direct deposit has ended it becomes a check. The caller
+// holds a host transaction, so that nobody else pays the employee in between.
 EditResult SaveWithNewTaxes(CPaycheck& copy, const CheckedPayDate& date);
 // Records what an employee was paid up to that date outside this file: cents by payroll item, all positive.
 EditResult SaveOpeningBalance(const CPayrollEmployee& employee, DateType32 date,

@@ -4,6 +4,7 @@
 #include "app/host/paycheckquery.h"
 #include "app/host/paydates.h"
 #include "host/journalengine/views.h"
+#include "host/ledgerentries/name.h"
 #include "host/postings/paycheck.h"
 #include "host/storehost/transactionguards.h"
 #include "service/psidqueries.h"
@@ -76,6 +77,18 @@ std::string PrintedChecks(const Payrolls& payrolls) {
     return numbers;
 }
 
+// Names the employees whose late deposits become checks, because direct deposit has ended; "" for none.
+std::string FormerDeposits(const Payrolls& late) {
+    std::string names;
+    if (DirectDepositIsInUse()) return names;
+    for (const std::uint32_t record : Records(late)) {
+        TransTag paycheck;
+        if (!TransTag::ReadTrans(record, &paycheck) || !HasDirectDepositTarget(paycheck)) continue;
+        names += (names.empty() ? "" : ", ") + paycheck.GetTarget(0)->GetName().GetName().str();
+    }
+    return names;
+}
+
 EditResult NotRead() { return {EditOutcome::Failed, 0, "A paycheck could not be read."}; }
 
 EditResult Delete(std::uint32_t record) {
@@ -128,6 +141,7 @@ Renewal RenewPayrolls(const Payrolls& late) {
     renewal.date = SoonestPayDate();
     renewal.deletedVoids = VoidsInTheWay(renewal.date);
     renewal.printedChecks = PrintedChecks(late);
+    renewal.formerDeposits = FormerDeposits(late);
     renewal.result = Renew(late, renewal.deletedVoids, renewal.date);
     return renewal;
 }

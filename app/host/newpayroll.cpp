@@ -114,8 +114,7 @@ bool PayAgain(NewPayroll& payroll, const LastPaycheck& last, const CheckedPayDat
     // The last paycheck is a check if direct deposit was off at that time.
     if (byDeposit && canDeposit && !hadDeposit && !AddDeposit(*paycheck))
         return Fail(payroll, "The paycheck of " + name + " could not get a direct deposit.");
-    EditResult saved = SaveWithNewTaxes(*paycheck, day);
-    if (saved && hadDeposit && !canDeposit) saved = PayByCheck(paycheck->GetRecNum());
+    const EditResult saved = SaveWithNewTaxes(*paycheck, day);
     payroll.depositsNotActive = saved.code == RESULT_DEPOSIT_NOT_ACTIVE;
     if (!saved) return Fail(payroll, "The paycheck of " + name + " could not be saved. " + saved.reason);
 

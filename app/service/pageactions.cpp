@@ -64,11 +64,14 @@ bool HasReached(Account& account, const Service& service, std::uint16_t mode) {
 }
 
 // A company that has applied for the tax service never asks to confirm the bank account for deposits, but applies
-// again. A sign-up applies for both services and activates them together.
-const Step* StepFor(Account& account, std::string_view action) {
-    const bool confirms = action == applyAction && HasReached(account, deposits, OEModeApplied) &&
-                          HasReached(account, taxes, OEModeApplied) && account.Detail(enrolledEmployerId).empty();
-    return FindStep(confirms ? confirmAction : action);
+// again. So does one whose file still has the direct deposit that has ended. One without a subscription has missed the
+// reply to its first application. A sign-up applies for both services and activates them together.
+const Step* StepFor(Account& account, const PageWish& wish) {
+    const bool isSubscribed = !wish.userId.empty() && wish.hasServiceKey;
+    const bool confirms =
+        wish.action == applyAction && HasReached(account, deposits, OEModeApplied) &&
+        (isSubscribed || HasReached(account, taxes, OEModeApplied)) && account.Detail(enrolledEmployerId).empty();
+    return FindStep(confirms ? confirmAction : wish.action);
 }
 
 // The bank account may have been confirmed already, also for the tax service.
@@ -141,7 +144,7 @@ PageText DescribeAccount(Account& account, const PageWish& wish) {
     PageText page{"Account " + wish.userId, {}};
     for (const Service& service : {deposits, vendorDeposits, taxes})
         page.paragraphs.push_back(service.label + (": " + StatusOf(account, service)));
-    if (const Step* const step = StepFor(account, wish.action)) {
+    if (const Step* const step = StepFor(account, wish)) {
         if (IsLeftToUpdate(account, *step)) {
             page.paragraphs.push_back(
                 "The tax service is active. If the company doesn't show that, get a payroll update.");
@@ -149,7 +152,8 @@ PageText DescribeAccount(Account& account, const PageWish& wish) {
         } else if (!HasReached(account, step->required, step->requiredMode)) {
             page.paragraphs.push_back(
                 step->required.label +
-                std::string(" comes first. If the company has it already, get a payroll update and try again."));
+                std::string(
+                    " comes first. If the company has it already, get a payroll update and apply for it again."));
         } else {
             page.link =
                 HasReached(account, step->service, ModeAfter(account, *step)) ? "Take over this status" : step->link;
@@ -238,7 +242,7 @@ std::string CarryOut(const std::string& folder, const PageWish& wish) {
     const std::string userId = isNew ? UserIdFor(folder, wish.employerId) : wish.userId;
     Account account(folder, userId);
     Account::RollbackOnExit change(account);
-    const Step* const step = StepFor(account, wish.action);
+    const Step* const step = StepFor(account, wish);
     if (IsLeftToUpdate(account, *step)) return ChangeOfPlan(account, wish);
     if (!HasReached(account, step->required, step->requiredMode))
         throw std::runtime_error("The account has changed since the page was shown. Open the page again.");

@@ -23,6 +23,6 @@ struct PageText {
 
 PageText Describe(const std::string& folder, const PageWish& wish); // changes nothing
 
-// Returns the pairs that the company must store. A second call changes nothing more and returns the same, so a company
-// that has missed the response can simply ask again.
+// Returns the pairs that the company must store. A company that has missed the response can simply ask again: a second
+// call returns the same, or goes on to the next step.
 std::string CarryOut(const std::string& folder, const PageWish& wish);

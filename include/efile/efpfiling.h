@@ -1,6 +1,9 @@
 #pragma once
 // Files a tax form electronically. Submit stores a tax form record with the status "VXSent" before it sends anything.
 // If the form was rejected ("EFEReject"), the next Submit files it anew, with a record of its own.
+//
+// Submit fails unless the company file has a template with the form's rules ID. The host stores it first:
+// VXPayrollTaxFormTemplate::SetFormTemplateRulesId, then VXPayrollTaxFormTemplateBusinessObject::Save.
 #include "efile/efptransaction.h"
 #include "host/filingbridge/filingrules.h"
 #include "host/wagecalc/taxforms.h"

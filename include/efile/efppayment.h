@@ -4,6 +4,9 @@
 // SetPaymentReasonCode, and a bank account that has a number, a routing number and a type. The rules' first code names
 // the tax, such as "US-941-PAYMENT", "US-940-PAYMENT" or "NY-PAYMENT".
 //
+// The agency gets the amounts of the first Submit, so a check is not changed after that. If they are wrong, the host
+// synchronises, and voids the check if the payment was not made.
+//
 // A check that the engine rejects ("EFEReject") is never paid: the host voids it, so that its liability is due again,
 // and pays that with a new check. Any other is voided only if the agency or the bank has returned the payment. No
 // response reports that, so CPayrollServiceHelper::Void asks the user.

@@ -119,7 +119,10 @@ PAYROLL_API std::uint8_t PSRestrictSentTransactions(TEditTag* edit);
 PAYROLL_API void PSMemLiabCheckUseWarn(const char* name);   // always warns; `name` may be null or ""
 PAYROLL_API std::uint8_t PSRestrictMemorizeLiabCheck();     // silent
 PAYROLL_API std::uint8_t PSRestrictUseMemorizedLiabCheck(); // silent
-PAYROLL_API std::uint8_t PSRestrictPayLiabPayItem(const CCPayItem& item, DateType32 date); // silent
+// Whether the tax service handles this item in the quarter of the date; silent. That includes the payroll of the
+// company's first upload, whose taxes the service does not pay. So the company pays what is still owed for the quarter
+// in which the tax service has started and the next one, once none of their paychecks waits to be sent.
+PAYROLL_API std::uint8_t PSRestrictPayLiabPayItem(const CCPayItem& item, DateType32 date);
 PAYROLL_API std::uint8_t PSRestrictEditLiabAdjust(TEditTag* edit, LiabAdjustTypeType type, DateType32 date,
                                                   CCalcPayItem** items, std::int16_t count); // silent
 PAYROLL_API std::uint8_t PSRestrictLiabAdjustTable(CCPayItem* item, DateType32 date);

@@ -1,7 +1,8 @@
 #pragma once
 // What the host's menus and links call to enrol the company in direct deposit or the tax service. Each opens a page of
 // the service, the host's money-movement plug-in, or a local page. For a page of the service the result is whether it
-// handed data back.
+// handed data back. It does so with a redirect to "vxw:payroll_page_result?" and name=value pairs, which the host's
+// browser reports as a navigation.
 #include "api.h"
 #include "host/corekit/tstring.h"
 #include "service/servicesguide.h"

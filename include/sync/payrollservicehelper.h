@@ -13,7 +13,8 @@
 // user, so they come before it.
 //
 // Before the user changes a stored transaction, the host asks TransactionWasSent(RestrictIfEitherActive), and
-// rules/editchecks.h for each field. Of the amounts, PreLockValidate only protects the deposits of a sent paycheck.
+// rules/editchecks.h for each field. Of the amounts, PreLockValidate only judges direct deposits, which the service
+// must be able to pay and the pay must cover, and those of a tax payment that was submitted electronically.
 //
 // The hooks do not judge the date of a new paycheck. Before it is written, the host asks PSRestrictTokenOutOfSynch,
 // PSRestrictPaycheckDate, PSRestrictCreatePaycheck and ValidatePaycheckDate.
@@ -42,6 +43,8 @@ inline constexpr HRESULT RESULT_WAS_SENT = static_cast<HRESULT>(0x80041082u);
 inline constexpr HRESULT RESULT_AFTER_ACTIVE_DATE = static_cast<HRESULT>(0x80041089u);
 inline constexpr HRESULT RESULT_MOVED_AFTER_ACTIVE_DATE = static_cast<HRESULT>(0x8004108Bu);
 inline constexpr HRESULT RESULT_DEPOSIT_NOT_ACTIVE = static_cast<HRESULT>(0x800410C0u);
+inline constexpr HRESULT RESULT_DEPOSITS_EXCEED_PAY = static_cast<HRESULT>(0x800410C1u);
+inline constexpr HRESULT RESULT_PAYMENT_SUBMITTED = static_cast<HRESULT>(0x800410C2u);
 inline constexpr HRESULT RESULT_ITEMS_UNCHECKED = static_cast<HRESULT>(0x00040F1Eu); // a success
 
 class PAYROLL_API CPayrollServiceHelper {

@@ -321,6 +321,22 @@ TEST_F(Edits, ALateDepositIsNotRecreatedBeforeDirectDepositIsActive) {
     EXPECT_TRUE(HeldLocks().empty());
 }
 
+// The tax service goes on, and no new paycheck could be written while the late ones wait.
+TEST_F(Edits, ALateDepositIsRecreatedAsACheckOnceDirectDepositHasEnded) {
+    ASSERT_TRUE(LoadTaxTable());
+    SetFeatureStatus(FeatureDD, ESG_FS_TERMINATED);
+    const std::int64_t waiting = Number("SELECT count(*) FROM trans WHERE onlineState = 1");
+    StopClockAt({3, 25, 2026});
+    desk.Answer(text::FirstPaycheckOfQuarter, "Yes");
+    const host::Renewal renewal = host::RenewPayrolls(host::LateNeverSent());
+    EXPECT_TRUE(renewal.result) << renewal.result.reason;
+    EXPECT_THAT(renewal.formerDeposits, testing::HasSubstr("Rosa Albers"));
+    EXPECT_EQ(Number("SELECT count(*) FROM trans WHERE onlineState = 1"), waiting);
+    const std::string checks = "SELECT count(*) FROM trans JOIN line ON trans = trans.rec AND position = 0 "
+                               "WHERE onlineState = 1 AND toBePrinted AND amount < 0 AND date = ";
+    EXPECT_EQ(Number(checks + std::to_string(renewal.date.Raw())), waiting);
+}
+
 TEST_F(Edits, AStoredPaycheckAnnouncesItsEmployee) {
     struct Listener : CNotify<CNotifyEmployeeUpdatedByTxn> {
         void OnNotify(const CNotifyEmployeeUpdatedByTxn* change) override {

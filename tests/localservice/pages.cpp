@@ -99,6 +99,16 @@ TEST_F(Pages, LeaveNoApplicationForDirectDepositUnconfirmed) {
     }
 }
 
+// The file of such a company still has the direct deposit that has ended, so it only applies.
+TEST_F(Pages, ConfirmDepositsWhenACompanyAppliesASecondTime) {
+    const std::string account = "300400500", body = "PSID=" + account;
+    m_service.SetServices(account, Status::Terminated, Status::No);
+    EXPECT_EQ(Confirm("ACTTS", body), "no link");
+    EXPECT_THAT(Confirm("ACTDD", body), testing::EndsWith("FeatureStatusDD=APPLIED"));
+    EXPECT_THAT(Confirm("ACTDD", body), testing::EndsWith("FeatureStatusDD=ACTIVE"));
+    EXPECT_THAT(Confirm("ACTTS", body), testing::EndsWith("FeatureStatusTFP=APPLIED"));
+}
+
 // It may be a backup that lacks what was paid since, so its first update has everything.
 TEST_F(Pages, GiveTheAccountBackToACompanyThatHasLeft) {
     Confirm("ACTDD", applicant);

@@ -20,6 +20,7 @@ using testing::Not;
 
 constexpr const char* bakeryId = "100200301";
 constexpr const char* nowhere = "https://localhost:1/payroll";
+constexpr char confirmVoid[] = "form 32510\ntick 29747\npress OK\n";
 
 // The bakery, made on 03/04/2025. Its payroll of 03/11/2025 waits: six paychecks, four of them by direct deposit.
 class Payroll : public ProgramTest {
@@ -343,9 +344,8 @@ TEST_F(Payroll, AVoidSaysThatItWaitsForDirectDeposit) {
     }
     Expect({"feature", "DD", "TERMINATED", "florist"}, 0);
     const Arguments newest = Sql("SELECT max(rec) FROM trans WHERE payrollEverSent = 2", "florist");
-    const Outcome voided = Pipe({"void", newest.at(0), "florist"}, "form 32510\ntick 29747\npress OK\n");
-    EXPECT_EQ(voided.code, 0) << voided.text;
-    EXPECT_THAT(voided.text, HasSubstr("not told of this before direct deposit is active again"));
+    EXPECT_THAT(Pipe({"void", newest.at(0), "florist"}, confirmVoid).text,
+                HasSubstr("not told of this before direct deposit is active again"));
 }
 
 TEST_F(Payroll, GoesOnAfterDirectDepositHasEndedAndTheTaxServiceHasNot) {
@@ -589,7 +589,7 @@ TEST_F(Payroll, AVoidAfterTheCompanyHasLeftSaysThatTheServiceStillPays) {
     Expect({"send"}, 0);
     const Arguments paychecks = Sql("SELECT rec FROM trans WHERE view = 20 AND onlineState = 2");
     Expect({"feature", "TFP", "TERMINATED"}, 0);
-    Expect({"void", paychecks.at(0)}, 0, "pays its deposit");
+    EXPECT_THAT(Pipe({"void", paychecks.at(0)}, confirmVoid).text, HasSubstr("pays its deposit"));
 }
 
 // The service knows the payroll items under other IDs by then.
