@@ -447,7 +447,10 @@ private:
         std::optional<Withdrawals::Dues> withdrawn;
         if (before) {
             const std::unique_ptr<OEDataObj> held = ReadKept(*before);
-            if (counts) withdrawn = m_withdrawals->DuesOf(*held, judge);
+            // A void gives back the taxes that were withdrawn, also after the end of the tax service.
+            const bool creditsTaxes =
+                ValueOf(record, OE_ID_HALVPS_VOID) == "Y" && m_account->WereTaxesWithdrawn(before->uniqueId);
+            if (counts) withdrawn = m_withdrawals->DuesOf(*held, judge, creditsTaxes);
             if (!before->uniqueId.empty()) { // the first one stays
                 kept.uniqueId = before->uniqueId;
                 DropValues(record, {OE_ID_HALVPS_VXUNIQUEID});

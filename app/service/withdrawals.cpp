@@ -39,7 +39,7 @@ bool Withdrawals::CanStopDeposit(DateType32 payDate) const {
     return days == leadDays;
 }
 
-Withdrawals::Dues Withdrawals::DuesOf(const OEDataObj& paycheck, Judge& judge) const {
+Withdrawals::Dues Withdrawals::DuesOf(const OEDataObj& paycheck, Judge& judge, bool withEndedTaxes) const {
     Dues dues;
     dues.isVoid = ValueOf(paycheck, OE_ID_HALVPS_VOID) == "Y";
     dues.payDate = StringToDate(DayOf(paycheck, OE_ID_HALVPS_DTTX));
@@ -50,7 +50,7 @@ Withdrawals::Dues Withdrawals::DuesOf(const OEDataObj& paycheck, Judge& judge) c
     // Deposits and employee taxes are negative on the paycheck.
     if (m_withDeposits)
         EachChild(paycheck, OE_ID_HALVPS_DIRDEPLINE, [&](const OEDataObj& line) { dues.deposits -= centsOf(line); });
-    if (!m_withTaxes || dues.payDate < m_taxStart) return dues;
+    if (!withEndedTaxes && (!m_withTaxes || dues.payDate < m_taxStart)) return dues;
     EachChild(paycheck, OE_ID_HALVPS_TAXLINE, [&](const OEDataObj& line) {
         const std::int64_t sign = judge.PayerOf(line) == Judge::Payer::Company ? 1 : -1;
         dues.taxes[NumberOf(line, OE_ID_HALVPS_PITEMID).value_or(0)] += sign * centsOf(line);

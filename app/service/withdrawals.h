@@ -26,7 +26,8 @@ public:
     // `now` is the service's time, in seconds since 1970.
     Withdrawals(Account& account, bool withDeposits, bool withTaxes, std::int64_t now);
 
-    Dues DuesOf(const OEDataObj& paycheck, Judge& judge) const;
+    // `withEndedTaxes`: the taxes count even if the tax service has ended since.
+    Dues DuesOf(const OEDataObj& paycheck, Judge& judge, bool withEndedTaxes = false) const;
     // For a paycheck that was stored before, adds the difference. Taxes that were withdrawn and are no longer owed, as
     // after a void, are credited: a replacement would pay them again. A void also stops the deposit and credits it if
     // it arrives by 5 pm Pacific time two business days before the pay date. Later the money has left.

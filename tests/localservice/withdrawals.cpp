@@ -139,13 +139,14 @@ TEST_F(Withdrawals, CoverOnlyTheIncreaseOfAChangedPaycheck) {
     EXPECT_TRUE(Send(change(50'00)).empty());
 }
 
-TEST_F(Withdrawals, AVoidIsCreditedOnceWithTheTaxesThatWereWithdrawn) {
+TEST_F(Withdrawals, AVoidIsCreditedOnceWithTheTaxesThatWereWithdrawnAlsoAfterTheEndOfTheTaxService) {
     SetClock(onPayDate);
     ASSERT_EQ(Send(Payroll(1)).size(), 1u);
     const std::int64_t taxes = -m_service.Holdings(m_company.userId).transactions.at(0).cents - deposited;
     const std::int64_t withoutWithdrawal = host::Staff(m_service, m_company.userId).AddPaycheck("2024-07-03", 1);
     EXPECT_TRUE(Send(VoidOf(withoutWithdrawal)).empty());
 
+    m_service.SetServices(m_company.userId, std::nullopt, LocalService::Status::Terminated);
     const auto reported = Send(VoidOf(1));
     ASSERT_EQ(reported.size(), 1u);
     EXPECT_EQ(reported[0]->GetAmount(), sample::Dollars(taxes));
