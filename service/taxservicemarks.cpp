@@ -33,9 +33,7 @@ DQEWrapper WaitingChecks() {
 
 } // namespace
 
-bool HandChecksToTaxService(std::uint32_t formerStart) {
-    const std::uint32_t startTime = GetPPayrollDynPrefs()->GetWendraDtActive();
-    const bool goesOn = startTime != 0 && startTime == formerStart;
+bool HandChecksToTaxService(bool hadTaxService) {
     const DateType32 start = GetOnTaxServiceDate();
     RollbackOnExit transaction;
     DQEWrapper query = WaitingChecks();
@@ -44,7 +42,8 @@ bool HandChecksToTaxService(std::uint32_t formerStart) {
     bool lacksTaxes = false;                   // the service has only the amounts of a later check
     for (bool row = query.First(); row; row = query.Next()) {
         const bool isEarlier = query.GetDateType(1) < start, isKnown = query.GetInt(2) != NeverSent;
-        if (isKnown && (isEarlier || goesOn)) continue; // without its ID, the next download would count it as missing
+        if (isKnown && (isEarlier || hadTaxService))
+            continue; // without its ID, the next download would count it as missing
         (isEarlier ? earlier : later).push_back(query.GetUnsignedLong(0));
         lacksTaxes |= isKnown;
     }

@@ -1,14 +1,11 @@
 #pragma once
 // The send marks of a company whose tax service begins or ends without a first upload. Both functions return false if a
 // read or write fails.
-#include <cstdint>
-
 // For a company that uploads its payroll in the background, when its tax service begins: of the checks that the next
 // upload was to carry, the service pays the taxes of the later ones. The earlier ones are unmarked, unless the service
-// has them already, or a send would ask for them to be paid again as late payroll. `formerStart` is the stored start of
-// the tax service from before. If it is the same, the company has returned to that service, which has all the checks
-// that it knows as they are to be paid.
-bool HandChecksToTaxService(std::uint32_t formerStart);
+// has them already, or a send would ask for them to be paid again as late payroll. A company that `hadTaxService`
+// before has paid the taxes of all checks that the service knows.
+bool HandChecksToTaxService(bool hadTaxService);
 
 // With direct deposit alone, only whole paychecks are uploaded with payroll items. Otherwise those that an application
 // for the tax service has marked would wait for ever once it has ended. They lose their IDs too, since the provider's

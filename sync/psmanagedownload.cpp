@@ -311,10 +311,10 @@ PSStatErrCode CPayrollServiceManager::TakeStartOfTaxService(const OEPayrollUpdat
     // The service may have the payroll items only from uploads without a PIN, as in BeginTaxService.
     const bool areNumbered = GetPPayrollDynPrefs()->GetLocalNextPayrollItemID() > INITIAL_ID_VALUE;
     if (areNumbered && !PayrollItemAssignPSIDs(false, /*remarkNumbered=*/true)) return Failed(PSStatNotProcessed);
-    const std::uint32_t formerStart = GetPPayrollDynPrefs()->GetWendraDtActive();
+    const bool hadTaxService = GetPPayrollDynPrefs()->GetWendraDtActive() != 0;
     const PSStatErrCode statuses = StoreStatusesOfUpdate(response, message);
     if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
-    const bool settled = !handsOver || HandChecksToTaxService(formerStart);
+    const bool settled = !handsOver || HandChecksToTaxService(hadTaxService);
     return settled && !reads.Failed() && transaction.Commit() ? statuses : Failed(PSStatNotProcessed);
 }
 

@@ -86,11 +86,11 @@ bool CPayrollServiceManager::BeginsTaxService(const OEPayrollUpdateRs& response)
 // renumbers them: it brings what this copy lacks.
 bool CPayrollServiceManager::BeginTaxService(const OEPayrollUpdateRs& response, bool accepted, OEString& message) {
     const ReadWatch reads; // without the day of the start, the service would get the taxes of earlier checks too
-    const std::uint32_t formerStart = GetPPayrollDynPrefs()->GetWendraDtActive();
+    const bool hadTaxService = GetPPayrollDynPrefs()->GetWendraDtActive() != 0;
     RollbackOnExit transaction;
     return transaction && PSStatusLog::IsStatusOK(UpdateServiceStatuses(response, message)) &&
            (accepted ? PayrollItemAssignPSIDs(false, /*remarkNumbered=*/true) : ResetServerNextIDs()) &&
-           HandChecksToTaxService(formerStart) && !reads.Failed() && transaction.Commit();
+           HandChecksToTaxService(hadTaxService) && !reads.Failed() && transaction.Commit();
 }
 
 void CPayrollServiceManager::RecordStatus(PSStatErrKind kind, PSStatErrCode code, TextId detail) {

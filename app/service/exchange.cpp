@@ -525,11 +525,14 @@ private:
     }
 
     // Whether a first upload brings the paycheck back that the company has downloaded. Its copy has a unique ID of its
-    // own, and is sent like a new paycheck.
+    // own, and is sent like a new paycheck. The company may have changed its date while it had no service.
     bool IsSentBack(const KeptRecord& held, const OEDataObj& sent) const {
         if (!m_isFirstUpload || held.kind != Kind::Paycheck) return false;
         const std::unique_ptr<OEDataObj> paycheck = ReadKept(held);
-        return DayOf(*paycheck, OE_ID_HALVPS_DTTX) == DayOf(sent, OE_ID_HALVPS_DTTX) &&
+        const auto isSameDay = [&](OETagID date) {
+            return !DayOf(sent, date).empty() && DayOf(*paycheck, date) == DayOf(sent, date);
+        };
+        return (isSameDay(OE_ID_HALVPS_DTTX) || isSameDay(OE_ID_HALVPS_DTPAYPDEND)) &&
                NumberOf(*paycheck, OE_ID_HALVPS_EMPID) == NumberOf(sent, OE_ID_HALVPS_EMPID);
     }
 

@@ -245,7 +245,14 @@ INSTANTIATE_TEST_SUITE_P(All, CancelledWithTaxes,
                          testing::Values(Cancellation{Plan::TaxService, KeepEverSent},
                                          Cancellation{Plan::TaxService, ClearEverSent}));
 
-class CancelledWithDepositsAlone : public Cancelled {};
+class CancelledWithDepositsAlone : public Cancelled {
+public:
+    static std::uint32_t NewestCheck() {
+        return static_cast<std::uint32_t>(Number(
+            "SELECT max(rec) FROM trans WHERE view = 20 AND NOT isVoid AND NOT isDraft AND rec NOT IN (SELECT "
+            "trans FROM line WHERE ddAccountNumber <> '')"));
+    }
+};
 
 TEST_P(CancelledWithDepositsAlone, OpeningBalancesOfAnUpdateAreThereOnce) {
     ASSERT_TRUE(LoadTaxTable());
@@ -284,6 +291,32 @@ TEST_P(CancelledWithDepositsAlone, AnEditOfAPaycheckThatTheCompanyHasPaidIsNotWi
     EXPECT_TRUE(Update().updated);
     EXPECT_TRUE(Send().sent);
     EXPECT_EQ(Withdrawn(), withdrawn);
+}
+
+// In a first upload, a paycheck that an update has added is known only by its ID.
+TEST_P(CancelledWithDepositsAlone, AFirstUploadMovesAPaycheckThatAnUpdateHasAdded) {
+    const auto uploadYear = [&] {
+        SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
+        service.SetServices(userId, std::nullopt, host::LocalService::Status::Applied);
+        return SendInitialPSData(false, true, GetSystemDate());
+    };
+    ASSERT_TRUE(LoadTaxTable());
+    ASSERT_TRUE(Send().sent);
+    MakeSecondCopy();
+    ASSERT_EQ(uploadYear(), InitialDataSent);
+    const std::unique_ptr<CPaycheck> added = host::CopyPaycheck(NewestCheck());
+    added->SetDate({3, 25, 2025});
+    ASSERT_TRUE(host::SaveTransaction(*added));
+    ASSERT_TRUE(Send().sent);
+    Open("second");
+    for (std::int32_t updates = 0; updates < 2; ++updates) ASSERT_TRUE(Update().updated); // the first brings the status
+    Cancel();
+    const std::unique_ptr<CPaycheck> paycheck = Read(NewestCheck());
+    paycheck->SetDate({3, 26, 2025});
+    ASSERT_TRUE(host::SaveTransaction(*paycheck));
+    service.SetServices(userId, std::nullopt, host::LocalService::Status::Terminated);
+    TakePageOf(userId);
+    EXPECT_EQ(uploadYear(), InitialDataSent) << testing::PrintToString(desk.Texts());
 }
 
 INSTANTIATE_TEST_SUITE_P(All, CancelledWithDepositsAlone,
