@@ -127,9 +127,10 @@ int EditPaycheck(const Arguments& arguments, const Edit& edit) {
     else if (wasSent)
         std::cout << "The payroll service is not told of this: it keeps the paycheck as it was uploaded.\n";
     else if (HasPSUserID() && !host::CanSend()) // a company that has left its service no longer knows what it has sent
-        std::cout
-            << "The payroll service is not told of this: if it had the paycheck before the company left, it keeps "
-               "it and pays its deposit. Ask the service to stop that.\n";
+        std::cout << "The payroll service is not told of this"
+                  << (edit.run == host::VoidTransaction ? " unless the company returns to it" : "")
+                  << ": if it had the paycheck before the company left, it keeps it and pays its deposit. Ask the "
+                     "service to stop that.\n";
     if (edit.run == host::VoidTransaction && !host::IsPaidAgain(paycheck->GetDate()))
         std::cout << "./run pay pays that period again only if all paychecks from " << DayText(paycheck->GetDate())
                   << " on are void.\n";

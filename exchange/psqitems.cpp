@@ -2,7 +2,6 @@
 
 #include "exchange/newofx.h"
 #include "exchange/olsuimessagehandler.h"
-#include "exchange/onlinesendmanager.h"
 #include "exchange/performancemonitor.h"
 #include "exchange/pspalvosession.h"
 #include "exchange/psqueue.h"
@@ -84,8 +83,7 @@ bool AskToSetClock(const COfxPayrollQueue& queue, const Util::TString& serverTim
     COLSMessage message(OLSMessage::TimeMismatch);
     message.AddParam(OLSParam::ServerTime, &serverTime);
     message.AddParam(OLSParam::LocalTime, &localTime);
-    COnlineSendManager* const manager = queue.GetSendManager();
-    return COLSUIMessageHandler::DispatchToHandler(&message, manager ? manager->GetMessageHandler() : nullptr, nullptr);
+    return COLSUIMessageHandler::DispatchToHandler(&message, queue.GetMessageHandler(), nullptr);
 }
 
 } // namespace

@@ -197,6 +197,10 @@ void COfxPayrollQueue::RecordVendorResponse(const Util::TString& summary, const 
     if (m_sendManager) m_sendManager->RecordVendorResponse(summary, detail);
 }
 
+COLSMessageHandler* COfxPayrollQueue::GetMessageHandler() const {
+    return m_sendManager ? m_sendManager->GetMessageHandler() : nullptr;
+}
+
 void COfxPayrollQueue::SetForcefullyCloseSendCenter(bool close) {
     if (GetShowDD4VInSendCenter()) m_sendManager->SetForcefullyCloseSendCenter(close);
 }

@@ -107,7 +107,7 @@ bool COfxPayrollQueue::PSSessionSendRequest(PSStatusLog& log) {
     }
     if (!OLPayrollCheckICConnection(ConnectIfOffline)) return false;
     PayrollKYBMFA::InitializeShowMFAForTrxType(m_type);
-    COLSMessageHandler* const handler = m_sendManager ? m_sendManager->GetMessageHandler() : nullptr;
+    COLSMessageHandler* const handler = GetMessageHandler();
     if (GetSessionPin().IsEmpty() && !AskForPin(handler)) return false;
 
     m_accessDate = GetSystemDate();

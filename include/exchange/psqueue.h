@@ -108,6 +108,7 @@ public:
     CPayrollServiceManager* GetPayrollServiceManager() const { return m_serviceManager.get(); }
     COnlineSendManager* GetSendManager() const { return m_sendManager; }
     void SetSendManager(COnlineSendManager* manager) { m_sendManager = manager; } // not owned
+    COLSMessageHandler* GetMessageHandler() const; // of the Send Center; null without one
     DateType32 GetAccessDate() const { return m_accessDate; }
     const OEDateTime& GetConnectTime() const { return m_connectTime; }
     void SetConnectTime(const OEDateTimeBase& time);

@@ -492,7 +492,6 @@ TEST_F(Enrol, ACompanyThatHasLeftTheServiceCanReturnToTheTaxServiceInTheSameYear
     EXPECT_THAT(Step({"pay"}, ""), ContainsRegex("Taxes +[1-9].*All is sent"));
 }
 
-// Its copy of a paycheck that the provider has entered has a unique ID of its own.
 // In the first case the provider starts the tax service, and the first upload fails.
 TEST_F(Enrol, AfterAReturnTheServiceCreditsTheTaxesOfAVoidAndNoOthers) {
     const auto enrol = [&] {
@@ -528,6 +527,7 @@ TEST_F(Enrol, PaidDepositsCannotBeDeletedAfterAReturnWithDirectDepositAlone) {
     Step({"delete", Sql("SELECT max(trans) FROM line WHERE ddAccountNumber <> ''").at(0)}, "", 1);
 }
 
+// Its copy of a paycheck that the provider has entered has a unique ID of its own.
 TEST_F(Enrol, ACompanyCanReturnToTheTaxServiceWithAPaycheckOfTheProvider) {
     Step({"send"}, "");
     {
