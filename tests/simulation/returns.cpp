@@ -109,12 +109,12 @@ void Walk::ReturnByWizard() {
 
 // --- the books
 
-// A new payroll is sent with what the company's services pay.
-void Walk::CheckConfirmation(const std::string& shown) const {
+// A new payroll is sent with what the company's services pay. Returns whether it was one, and they paid anything.
+bool Walk::CheckConfirmation(const std::string& shown) const {
     const std::string paid = shown.substr(0, shown.find("Vendor Payment Confirmation Report"));
-    if (paid.find("  written") == paid.npos) return; // an upload of earlier payroll
-    if (!m_ofStaff.paychecks.empty()) return;        // one of them can be the newest
-    if (shown.find(Util::FormatText("\n%s\n", warningTitle)) != shown.npos) return;
+    if (paid.find("  written") == paid.npos) return false; // an upload of earlier payroll
+    if (!m_ofStaff.paychecks.empty()) return false;        // one of them can be the newest
+    if (shown.find(Util::FormatText("\n%s\n", warningTitle)) != shown.npos) return false;
     std::int64_t deposits = 0, taxes = 0; // of the newest payroll
     Reader(File()).Each(
         Util::FormatText(
@@ -135,6 +135,7 @@ void Walk::CheckConfirmation(const std::string& shown) const {
     if (LastCents(paid, "Direct Deposit") != deposits || LastCents(paid, "Taxes") != taxes)
         throw Finding("the newest payroll", std::to_string(deposits) + " cents of deposits and " +
                                                 std::to_string(taxes) + " of taxes were not confirmed\n" + paid);
+    return deposits != 0 || taxes != 0;
 }
 
 void Walk::CheckYear() const {

@@ -621,7 +621,7 @@ Outcome Walk::PayOrSend() {
     return sent;
 }
 
-void Walk::PayAndCompare() {
+void Walk::PayAndCompare(bool needsConfirmation) {
     std::string said;
     for (const char* const repair : {"update", "verify", "send", "update", "verify", ""}) {
         const Outcome outcome = PayOrSend();
@@ -634,7 +634,8 @@ void Walk::PayAndCompare() {
             if (isSent) CheckThatNothingWaits();
             CheckYear();
             CheckWithdrawals();
-            CheckConfirmation(outcome.text);
+            if (!CheckConfirmation(outcome.text) && needsConfirmation)
+                throw Finding("no confirmation to compare", outcome.text);
             return Compare(isSent);
         }
         said = outcome.text;
