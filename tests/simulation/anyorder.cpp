@@ -118,8 +118,10 @@ protected:
         constexpr std::size_t absences = 2;
         const std::string pause = "deposits pause"; // the only one that includes the return
         std::vector departures{
-            "leaves by feature"s, "leaves by update"s, "is cancelled"s, "is cancelled, keeping marks"s, pause, pause};
-        std::vector work{"void"s, "lost response"s, "other copy"s}; // the last restores the backup
+            "leaves by feature"s, "leaves by update"s, "is cancelled"s, "is cancelled, keeping marks"s, pause,
+            "tax service ends"s};
+        // "other copy" restores the backup.
+        std::vector work{"void"s, "lost response"s, "other copy"s, "edits"s, "delete"s};
         std::mt19937_64 random(seed);
         std::ranges::shuffle(departures, random);
         const auto place = std::ranges::find(companies, company) - companies.begin();

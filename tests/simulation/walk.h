@@ -107,9 +107,11 @@ private:
     void ForgetIds();
 
     // These are defined in returns.cpp.
-    void Support(const char* work);
+    void Support(const std::string& work);
+    void EditPayroll();
     void LeaveByFeature() { Do({"feature", "TFP", "TERMINATED"}); }
     void LeaveByUpdate();
+    void EndTaxService();
     void CancelServices(const char* work);
     void ReturnByPage();
     void ReturnByWizard();
