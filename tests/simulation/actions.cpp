@@ -194,10 +194,19 @@ std::string Actions::Change() {
     if (!paycheck) return "nothing to change";
     const bool mayRaise = CanTransactionBeChangedWithoutRestrictions(paycheck->GetTEditHandle()) != 0;
     if (Pick(2) && mayRaise) Raise(*paycheck, Pick(90'00));
-    if (Pick(3) == 0) paycheck->SetDate(DateAdd(paycheck->GetDate(), static_cast<std::int32_t>(Pick(9)) - 4));
-    paycheck->SetMemo(("memo " + std::to_string(Pick(1000))).c_str());
-    const host::EditResult result = host::SaveTransaction(*paycheck);
-    return DescribeResult(result, "changed " + Describe(*paycheck));
+    return ChangeAllButPay(*paycheck);
+}
+
+std::string Actions::ChangeAllButPay() {
+    const auto paycheck = Read<CPaycheck>(PickRecord(livePaychecks));
+    return paycheck ? ChangeAllButPay(*paycheck) : "nothing to change";
+}
+
+std::string Actions::ChangeAllButPay(CPaycheck& paycheck) {
+    if (Pick(3) == 0) paycheck.SetDate(DateAdd(paycheck.GetDate(), static_cast<std::int32_t>(Pick(9)) - 4));
+    paycheck.SetMemo(("memo " + std::to_string(Pick(1000))).c_str());
+    const host::EditResult result = host::SaveTransaction(paycheck);
+    return DescribeResult(result, "changed " + Describe(paycheck));
 }
 
 std::string Actions::Void() { return VoidOne(PickRecord(Pick(4) ? livePaychecks : payrollTransactions)); }
@@ -255,6 +264,11 @@ std::string Actions::Hire() {
     fresh.UpdateAddress("1 Mill Street", "", "New York", employee.GetStateLived(), "10013");
     fresh.SetStateLived(employee.GetStateLived());
     fresh.SetStateWorked(employee.GetStateWorked());
+    fresh.SetSUIState(employee.GetSUIState());
+    fresh.SetSDIState(employee.GetSDIState());
+    fresh.SetSubjectToSSEC(1); // the sign-up refuses an employee without these taxes
+    fresh.SetSubjectToMCARE(1);
+    fresh.SetSubjectToFUTA(1);
     fresh.SetPayPeriod(26);
     fresh.SetHireDate(GetSystemDate());
     const host::EditResult result = host::SaveEmployee(fresh);
@@ -413,6 +427,7 @@ std::string Actions::Do(std::istream& command) {
     static const std::map<std::string, std::string (Actions::*)()> verbs{
         {"pay", &Actions::Pay},
         {"change", &Actions::Change},
+        {"remark", &Actions::ChangeAllButPay},
         {"void", &Actions::Void},
         {"delete", &Actions::Delete},
         {"hire", &Actions::Hire},

@@ -35,6 +35,8 @@ private:
     std::string PayAgency();
     std::string ChangePayment();
     std::string Change();
+    std::string ChangeAllButPay();
+    std::string ChangeAllButPay(CPaycheck& paycheck);
     std::string Void();
     std::string Delete();
     std::string DeleteOrVoidPending();

@@ -13,7 +13,7 @@ using namespace std::string_literals;
 using Moves = std::vector<Move>;
 
 constexpr std::size_t movesPerWalk = 25, movesPerCheck = 5;
-const std::string check = "check";
+const std::string check = "check", checkWithConfirmation = "check with confirmation";
 
 struct Failure {
     std::string kind;
@@ -47,7 +47,8 @@ protected:
             walk.emplace(company, seed);
             for (const Move& move : moves) {
                 ++failure.movesPlayed;
-                if (move.name == check) walk->PayAndCompare();
+                const bool needsConfirmation = move.name == checkWithConfirmation;
+                if (move.name == check || needsConfirmation) walk->PayAndCompare(needsConfirmation);
                 else walk->Play(move);
             }
             return {};
@@ -117,8 +118,10 @@ protected:
         constexpr std::size_t absences = 2;
         const std::string pause = "deposits pause"; // the only one that includes the return
         std::vector departures{
-            "leaves by feature"s, "leaves by update"s, "is cancelled"s, "is cancelled, keeping marks"s, pause, pause};
-        std::vector work{"void"s, "lost response"s, "other copy"s}; // the last restores the backup
+            "leaves by feature"s, "leaves by update"s, "is cancelled"s, "is cancelled, keeping marks"s, pause,
+            "tax service ends"s};
+        // "other copy" restores the backup.
+        std::vector work{"void"s, "lost response"s, "other copy"s, "edits"s, "delete"s};
         std::mt19937_64 random(seed);
         std::ranges::shuffle(departures, random);
         const auto place = std::ranges::find(companies, company) - companies.begin();
@@ -135,6 +138,8 @@ protected:
             names.insert(names.end(), absence.begin(), absence.end());
             names.push_back(check);
         }
+        // A backup that was restored last can learn of the end of its services only with that check.
+        names.insert(names.end(), {"returns by page", checkWithConfirmation});
         Moves moves;
         for (const std::string& name : names) moves.push_back({name, random()});
         return moves;

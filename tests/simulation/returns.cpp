@@ -1,5 +1,6 @@
 // How a company of a walk leaves all services and comes back, and what its books must show.
 #include "host/journalengine/views.h"
+#include "host/ledgerentries/name.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/codes.h"
 #include "host/storehost/companyfile.h"
@@ -9,6 +10,7 @@
 #include "tests/simulation/support.h"
 #include "tests/simulation/walk.h"
 
+#include <array>
 #include <cstdlib>
 #include <filesystem>
 #include <regex>
@@ -43,13 +45,34 @@ void Walk::LeaveByUpdate() {
     Do({"update"});
 }
 
-void Walk::Support(const char* work) {
+// The service goes on with direct deposit, but the company has to enrol for it again.
+void Walk::EndTaxService() {
+    AsProvider([&](LocalService& service) {
+        m_servicesChanged = true;
+        service.SetServices(UserId(), {}, LocalService::Status::Terminated);
+        return "ends the tax service";
+    });
+    Do({"pay"});
+}
+
+void Walk::Support(const std::string& work) {
     static const std::string program = std::filesystem::read_symlink("/proc/self/exe");
     const std::string arguments = " " + m_company + " " + m_clerk.today;
-    Note("build/test/tests/test_simulation " + std::string(supportOption) + " " + work + " state" + arguments);
-    const std::string command = program + " " + supportOption + " " + work + " " + m_clerk.state + arguments + " >" +
+    Note("build/test/tests/test_simulation " + std::string(supportOption) + " '" + work + "' state" + arguments);
+    const std::string command = program + " " + supportOption + " '" + work + "' " + m_clerk.state + arguments + " >" +
                                 m_clerk.state + "/support";
-    if (std::system(command.c_str()) != 0) throw Finding("support", work);
+    const bool failed = std::system(command.c_str()) != 0;
+    if (std::getenv("SIMULATION_TALKS")) std::cout << std::ifstream(m_clerk.state + "/support").rdbuf() << std::flush;
+    if (failed) throw Finding("support", work);
+}
+
+// In the application's own windows. The pay stays: nothing protects what the service has paid while the company is
+// away.
+void Walk::EditPayroll() {
+    static constexpr std::array edits{
+        "hire", "person", "deduction", "dismiss", "item", "makeitem", "remark", "remark", "delete"};
+    constexpr std::int64_t seeds = 100'000;
+    Support(std::string(OneOf(edits)) + " " + std::to_string(Pick(seeds)));
 }
 
 void Walk::CancelServices(const char* work) {
@@ -89,8 +112,9 @@ void Walk::ReturnByPage() {
             last = Do({"enrol", service});
             if (last.Has("Run this step again")) last = Do({"enrol", service}); // confirms the bank account
         }
-        FollowAdvice(last.text);                // such as the first upload
-        if (!HasBothServices()) Do({"update"}); // a restored backup lacks payroll, which the upload refuses to hide
+        FollowAdvice(last.text); // such as the first upload
+        // It refuses to hide payroll that a restored backup lacks, or that waits to be sent.
+        if (!HasBothServices()) Do({"send"});
     }
     if (!HasBothServices()) throw Finding("cannot return by the page", last.text);
 }
@@ -109,12 +133,12 @@ void Walk::ReturnByWizard() {
 
 // --- the books
 
-// A new payroll is sent with what the company's services pay.
-void Walk::CheckConfirmation(const std::string& shown) const {
+// A new payroll is sent with what the company's services pay. Returns whether it was one, and they paid anything.
+bool Walk::CheckConfirmation(const std::string& shown) const {
     const std::string paid = shown.substr(0, shown.find("Vendor Payment Confirmation Report"));
-    if (paid.find("  written") == paid.npos) return; // an upload of earlier payroll
-    if (!m_ofStaff.paychecks.empty()) return;        // one of them can be the newest
-    if (shown.find(Util::FormatText("\n%s\n", warningTitle)) != shown.npos) return;
+    if (paid.find("  written") == paid.npos) return false; // an upload of earlier payroll
+    if (!m_ofStaff.paychecks.empty()) return false;        // one of them can be the newest
+    if (shown.find(Util::FormatText("\n%s\n", warningTitle)) != shown.npos) return false;
     std::int64_t deposits = 0, taxes = 0; // of the newest payroll
     Reader(File()).Each(
         Util::FormatText(
@@ -130,11 +154,12 @@ void Walk::CheckConfirmation(const std::string& shown) const {
     const std::string status = Status();
     const bool paysDeposits = std::regex_search(status, std::regex("\n  DD +(APPLIED|VERIFIED|ACTIVE)"));
     if (!paysDeposits) deposits = 0;
-    const bool startsLater = paid.find("and the company itself those") != paid.npos;
+    const bool startsLater = shown.find("and the company itself those") != shown.npos;
     if (!IsActive("TFP", status) || startsLater) taxes = 0;
     if (LastCents(paid, "Direct Deposit") != deposits || LastCents(paid, "Taxes") != taxes)
         throw Finding("the newest payroll", std::to_string(deposits) + " cents of deposits and " +
                                                 std::to_string(taxes) + " of taxes were not confirmed\n" + paid);
+    return deposits != 0 || taxes != 0;
 }
 
 void Walk::CheckYear() const {
@@ -147,6 +172,17 @@ void Walk::CheckYear() const {
     if (!m_ofStaff.paychecks.empty() || m_repeatsPeriod) return;
 
     const Reader file(File());
+    // Each sign-up can add an equal correction without amounts.
+    file.Each("SELECT printf('%d-%02d-%02d %s %d', date >> 16, date >> 8 & 255, date & 255, document, l.amount) FROM "
+              "trans t JOIN line l ON l.trans = t.rec AND position = 0 WHERE NOT isVoid AND t.view IN (" +
+                  std::to_string(TVIEW_LIABCHECK) + ", " + std::to_string(TVIEW_LIABADJUST) +
+                  ") AND EXISTS (SELECT 1 FROM line WHERE trans = t.rec AND amount <> 0) GROUP BY t.view, date, "
+                  "document, payee, l.amount, (SELECT group_concat(payItem || ':' || amount) FROM line WHERE trans = "
+                  "t.rec) HAVING count(*) > 1",
+              [](const Reader::Row& row) { throw Finding("a payment is there twice", row.Text(0)); });
+    file.Each("SELECT name FROM name WHERE deleted = 0 AND type = " + std::to_string(EmployeeName) +
+                  " GROUP BY first, last HAVING count(*) > 1",
+              [](const Reader::Row& row) { throw Finding("an employee is there twice", row.Text(0)); });
     file.Each(
         "SELECT n.name || ' for the period until ' || printf('%02d/%02d', payPeriodEnd >> 8 & 255, payPeriodEnd & "
         "255) FROM trans t JOIN line l ON l.trans = t.rec AND position = 0 JOIN name n ON n.rec = l.name "

@@ -11,10 +11,12 @@
 #include "service/featurestatuschange.h"
 #include "service/servicestates.h"
 #include "tests/fixture/scripteddesk.h"
+#include "tests/simulation/actions.h"
 #include "wizards/psapply.h"
 
 #include <filesystem>
 #include <iostream>
+#include <sstream>
 #include <string>
 
 namespace {
@@ -36,17 +38,29 @@ bool Cancel(PayrollClearLevel level) {
     return NoServiceIsInUse();
 }
 
+// `work` = the command for Actions.
+bool Edit(const std::string& work) {
+    std::istringstream command(work);
+    const std::string outcome = Actions().Do(command);
+    std::cout << outcome << "\n";
+    return !outcome.starts_with("FAILED");
+}
+
 } // namespace
 
 int RunAsSupport(int count, char** arguments) {
-    constexpr int usageError = 2, hour = 9, minute = 15;
+    constexpr int usageError = 2, hour = 9, secondsUntilServiceTime = 900;
     if (count != 6) return usageError;
     const std::string work = arguments[2], state = std::filesystem::absolute(arguments[3]), company = arguments[4];
-    Clock::Stop(DateToDateAndTime(StringToDate(arguments[5]), hour, minute, 0));
+    // Two copies of a company file must not write in the same second, as unique IDs contain it.
+    const std::int64_t second = Clock::Seconds() % secondsUntilServiceTime;
+    Clock::Stop(DateToDateAndTime(StringToDate(arguments[5]), hour, 0, 0) + second);
     host::Start({.folder = state + "/application"});
     const host::OpenedCompany open(state + "/" + company + ".company", "Rosa");
-    const bool done =
-        work == givingPlan ? GivePlan() : Cancel(work == cancellingButKeepingMarks ? KeepEverSent : ClearEverSent);
+    const bool edits = work.find(' ') != work.npos;
+    const bool done = edits                ? Edit(work)
+                      : work == givingPlan ? GivePlan()
+                                           : Cancel(work == cancellingButKeepingMarks ? KeepEverSent : ClearEverSent);
     std::cout << work << (done ? " is done." : " has failed.") << std::endl;
     return done ? 0 : 1;
 }

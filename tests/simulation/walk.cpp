@@ -127,10 +127,12 @@ std::span<const Walk::Kind> Walk::Kinds() {
         {"tax service starts", 1, [](Walk& walk) { walk.StartTaxService(); }},
         {"leaves by feature", 0, [](Walk& walk) { walk.LeaveByFeature(); }},
         {"leaves by update", 0, [](Walk& walk) { walk.LeaveByUpdate(); }},
+        {"tax service ends", 0, [](Walk& walk) { walk.EndTaxService(); }},
         {"is cancelled", 0, [](Walk& walk) { walk.CancelServices(cancelling); }},
         {"is cancelled, keeping marks", 0, [](Walk& walk) { walk.CancelServices(cancellingButKeepingMarks); }},
         {"returns by page", 0, [](Walk& walk) { walk.ReturnByPage(); }},
         {"returns by wizard", 1, [](Walk& walk) { walk.ReturnByWizard(); }},
+        {"edits", 0, [](Walk& walk) { walk.EditPayroll(); }},
         {"deposits pause", 0, [](Walk& walk) { walk.PauseDeposits(); }},
         {"agencies", 3, [](Walk& walk) { walk.AgenciesDecide(); }, "bookshop"},
     };
@@ -252,8 +254,10 @@ void Walk::CheckThatNothingWaits() {
     const std::string status = Status();
     const std::size_t marks = status.find("Marked to send");
     if (marks == std::string::npos) throw Finding("status", "does not show what waits\n" + status);
-    static const std::regex appliedFor("TFP +(APPLIED|VERIFIED)"); // its first upload takes the payroll items
-    const bool itemsWait = std::regex_search(status, appliedFor);
+    // The first upload of the tax service takes the payroll items, also after a return.
+    static const std::regex appliedFor("TFP +(APPLIED|VERIFIED)"), isOff("TFP +(NO|TERMINATED)");
+    const bool itemsWait =
+        std::regex_search(status, appliedFor) || (m_servicesChanged && std::regex_search(status, isOff));
     std::istringstream lines(status.substr(marks));
     std::string line;
     std::getline(lines, line); // the heading
@@ -619,7 +623,7 @@ Outcome Walk::PayOrSend() {
     return sent;
 }
 
-void Walk::PayAndCompare() {
+void Walk::PayAndCompare(bool needsConfirmation) {
     std::string said;
     for (const char* const repair : {"update", "verify", "send", "update", "verify", ""}) {
         const Outcome outcome = PayOrSend();
@@ -632,7 +636,8 @@ void Walk::PayAndCompare() {
             if (isSent) CheckThatNothingWaits();
             CheckYear();
             CheckWithdrawals();
-            CheckConfirmation(outcome.text);
+            if (!CheckConfirmation(outcome.text) && needsConfirmation)
+                throw Finding("no confirmation to compare", outcome.text);
             return Compare(isSent);
         }
         said = outcome.text;

@@ -44,8 +44,9 @@ public:
     static std::vector<std::string> Names(const std::string& company);
 
     void Play(const Move& move); // throws a Finding
-    // A user who follows the messages can pay, and then the company file and the service hold the same.
-    void PayAndCompare();
+    // A user who follows the messages can pay, and then the company file and the service hold the same. With
+    // `needsConfirmation`, the service must also confirm what it pays of a new payroll.
+    void PayAndCompare(bool needsConfirmation = false);
 
     const std::vector<std::string>& Commands() const { return m_commands; } // as they are typed
 
@@ -106,14 +107,16 @@ private:
     void ForgetIds();
 
     // These are defined in returns.cpp.
-    void Support(const char* work);
+    void Support(const std::string& work);
+    void EditPayroll();
     void LeaveByFeature() { Do({"feature", "TFP", "TERMINATED"}); }
     void LeaveByUpdate();
+    void EndTaxService();
     void CancelServices(const char* work);
     void ReturnByPage();
     void ReturnByWizard();
     void PauseDeposits();
-    void CheckConfirmation(const std::string& paid) const;
+    bool CheckConfirmation(const std::string& paid) const;
     void CheckYear() const;
     void CheckWithdrawals();
 
