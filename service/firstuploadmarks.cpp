@@ -4,29 +4,21 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/targtype.h"
+#include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
-#include "service/behaviours.h"
 #include "service/psdates.h"
 #include "service/psidqueries.h"
 #include "service/psmark.h"
 #include "service/servicestates.h"
 
 #include <algorithm>
+#include <string>
 #include <vector>
 
 namespace {
 
-// A first upload marks all paychecks of the year. Also true if the paychecks cannot be read.
-bool OldestPaycheckOfYearWaits() {
-    DQEWrapper query;
-    query.SetTrans(RowKind::Paychecks);
-    query.SetSelect(Col::OnlineState);
-    query.SetStatement(Col::Date, SelectOp::AtLeast, FirstDateOfCalYear(GetSystemDate()));
-    query.SetSorting(Col::Date, DQE::Ascending);
-    query.SetLimit(1);
-    return !query.DoQuery().Succeeded() || (query.First() && query.GetInt(0) == ONLINE_TO_SEND);
-}
+constexpr char unconfirmedUpload[] = "FIRST_UPLOAD_UNCONFIRMED";
 
 enum Column : std::int32_t { Line, View, ServiceId, EverSentMark, OnService, IsVoid };
 
@@ -153,12 +145,18 @@ bool Settle(FirstUploadEvent event) {
 
 } // namespace
 
-// A first upload asks for full modifications, and only an accepted upload clears that flag. The application may have
-// been withdrawn since. In a host's company file, any other upload can have set the flag too.
 bool MarksMayBeOfFirstUpload() {
-    if (!GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods()) return false;
-    const bool uploadsData = EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();
-    return !uploadsData || (TaxServiceIsInUse() && OldestPaycheckOfYearWaits());
+    std::string isUnconfirmed;
+    DBPreferences::GetCompanyDBPreference(unconfirmedUpload, isUnconfirmed);
+    return isUnconfirmed == "true";
+}
+
+bool NoteFirstUpload(bool isUnconfirmed) {
+    const ReadWatch reads;
+    const bool wasUnconfirmed = MarksMayBeOfFirstUpload();
+    if (reads.Failed()) return false;
+    return isUnconfirmed == wasUnconfirmed ||
+           DBPreferences::SetCompanyDBPreference(unconfirmedUpload, isUnconfirmed ? "true" : "false").Succeeded();
 }
 
 bool SettleFirstUploadMarks(FirstUploadEvent event) {

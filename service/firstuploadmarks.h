@@ -23,3 +23,5 @@ bool SettleFirstUploadMarks(FirstUploadEvent event);
 // Whether a first upload may have failed and not been repeated yet, so that its marks are left. The caller must check a
 // ReadWatch.
 bool MarksMayBeOfFirstUpload();
+// To be called in the transaction that marks the data of a first upload, and with false when any upload is accepted.
+bool NoteFirstUpload(bool isUnconfirmed);

@@ -19,6 +19,7 @@
 #include "mapping/pscpitem.h"
 #include "mapping/recordids.h"
 #include "resources/texts/status.h"
+#include "service/firstuploadmarks.h"
 #include "service/psidqueries.h"
 #include "service/servicestates.h"
 #include "sync/markingrules.h"
@@ -160,7 +161,7 @@ bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
     // The log comes first: lines that outlive their void's mark would be subtracted from a later run's advice again.
     if (!CWendraVoidPaycheckLog().ClearUpTo(m_lastVoided) || !ConfirmPayChecksSent(sent, /*accepted=*/true))
         return false;
-    const bool cleared = prefs.SetWendraSendFullPaycheckMods(false) &&
+    const bool cleared = prefs.SetWendraSendFullPaycheckMods(false) && NoteFirstUpload(/*isUnconfirmed=*/false) &&
                          DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "false").Succeeded() &&
                          StoreCurrentVersions(VersionsOf(sent));
     if (!transaction.Commit() || !cleared) return false; // the commit comes first, to keep the confirmed records

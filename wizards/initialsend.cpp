@@ -101,8 +101,7 @@ bool ServiceHasWithdrawnTaxes() {
 }
 
 // The service pays and stops nothing for a first upload, so the paychecks that it is to pay or not to pay must go
-// before. A failed first upload leaves the year's paychecks waiting and the flag for full modifications set; those must
-// not bar its repetition.
+// before. A failed first upload leaves the year's paychecks waiting, which must not bar its repetition.
 bool PaychecksMustGoFirst() {
     const ReadWatch reads;
     const bool isRepeated = !TaxServiceIsPending() || MarksMayBeOfFirstUpload();
@@ -173,7 +172,7 @@ bool MarkInitialData(bool startsNextYear) {
            MarkPayrollServiceItems(GetSystemDate(), false, startsNextYear, ClearEverSent) &&
            MarkAll<CCPayItem>({GetPayItemListPtr(), AllRecordsView, ShowInactive}) &&
            MarkAll<CPayrollEmployee>({GetNameListPtr(), EmployeeView, ShowInactive}) &&
-           GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1) &&
+           GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1) && NoteFirstUpload(/*isUnconfirmed=*/true) &&
            GetPPayrollDynPrefs()->SetPSOnlineActiveDate({}) && // that of an earlier sign-up
            !reads.Failed() && transaction.Commit();
 }
@@ -280,9 +279,7 @@ InitialPSDataResultType UploadInitialData(bool startsNextYear, bool fileThisQuar
     if (result != InitialDataSent) return AfterFailure(result);
     if (leavesMarks && !SettleFirstUploadMarks(FirstUploadEvent::StartsNextYear)) {
         Log::CheckFailed("SettleFirstUploadMarks(StartsNextYear)");
-        // With this flag the upload counts as unconfirmed, and is repeated.
-        if (!GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1))
-            Log::CheckFailed("SetWendraSendFullPaycheckMods(1)");
+        if (!NoteFirstUpload(/*isUnconfirmed=*/true)) Log::CheckFailed("NoteFirstUpload(true)"); // so it is repeated
         return InitialDataNotSent;
     }
     if (PSDebugFlag("DebugDownloadPatch", true))

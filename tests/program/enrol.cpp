@@ -527,6 +527,20 @@ TEST_F(Enrol, PaidDepositsCannotBeDeletedAfterAReturnWithDirectDepositAlone) {
     Step({"delete", Sql("SELECT max(trans) FROM line WHERE ddAccountNumber <> ''").at(0)}, "", 1);
 }
 
+// It uploads its checks too, and in January the oldest paycheck of the year waits.
+TEST_F(Enrol, TheFirstPayrollOfAYearIsNotTakenForAFirstUploadThatHasFailed) {
+    today = "2025-12-08";
+    for (std::int32_t steps = 0; steps < 2; ++steps) Step({"enrol", "direct-deposit", "florist"});
+    Step({"pay", "florist"}, "");
+    Step({"account", "florist"}, "");
+    Step({"enrol", "tax-service", "florist"});
+    for (const char* const day : {"2025-12-22", "2026-01-05"}) {
+        today = day;
+        EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent"));
+    }
+    EXPECT_THAT(Step({"paychecks", "florist"}, ""), Not(HasSubstr("not confirmed")));
+}
+
 // Its copy of a paycheck that the provider has entered has a unique ID of its own.
 TEST_F(Enrol, ACompanyCanReturnToTheTaxServiceWithAPaycheckOfTheProvider) {
     Step({"send"}, "");

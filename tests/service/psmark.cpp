@@ -105,7 +105,7 @@ protected:
 TEST_F(SendMarks, AWaitingTaxAdjustmentIsTakenForThatOfAFirstUploadOnlyAfterOne) {
     const std::uint32_t adjustment = Store(TVIEW_LIABADJUST, {9, 10, 2024}, CCPayItem(1));
     for (const bool hasFailed : {false, true}) {
-        Counters().SetWendraSendFullPaycheckMods(hasFailed);
+        ASSERT_TRUE(NoteFirstUpload(hasFailed));
         for (const FirstUploadEvent event :
              {FirstUploadEvent::DepositsAreCollected, FirstUploadEvent::DepositsAreNext,
               FirstUploadEvent::TaxServiceBegins, FirstUploadEvent::GivenUp, FirstUploadEvent::Failed}) {

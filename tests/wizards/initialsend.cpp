@@ -9,6 +9,7 @@
 #include "host/wagecalc/taxtablefile.h"
 #include "resources/texts/service.h"
 #include "service/featurestatuschange.h"
+#include "service/firstuploadmarks.h"
 #include "service/psdates.h"
 #include "service/servicelevel.h"
 #include "service/servicerecordchange.h"
@@ -298,7 +299,7 @@ TEST_F(FirstUpload, NeedsARecentDateOfThisQuarterAndAStart) {
     EXPECT_EQ(SendInitialPSData(false, true, {7, 1, 2025}), InitialDataBadStart);
     EXPECT_EQ(SendInitialPSData(false, true, {7, 2, 2025}), InitialDataSent);
 
-    GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1); // as if that upload was not confirmed
+    ASSERT_TRUE(NoteFirstUpload(/*isUnconfirmed=*/true));
     GetPPayrollDynPrefs()->SetPSOnlineActiveDate({});
     desk.AnswerText("Time of the payroll service", "Yes");
     service.SetClock(Clock::Seconds() + 4 * 24 * 3600);
