@@ -273,7 +273,7 @@ bool CPayrollEnrollQueueItem::ProcessResponse() {
     CopyText(text, sizeof text, userID.View());
     RollbackOnExit transaction;
     const auto store = [&](ClassicPayrollService& record) {
-        return record.SetEsWendraUserID(text) == 0 && ReturnToAccount(record) ? 0 : E_FAIL;
+        return record.SetEsWendraUserID(text) == 0 && ReturnToAccount(record, /*isAccepted=*/false) ? 0 : E_FAIL;
     };
     if (!transaction || !ChangeServiceRecord(store) || !SetDefaultServerIDs(false) || !transaction.Commit()) {
         Log::CheckFailed("FALSE");

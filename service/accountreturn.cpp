@@ -10,6 +10,7 @@
 #include "host/storedsettings/dbpreferences.h"
 #include "host/wagecalc/employee.h"
 #include "service/derozurirav.h"
+#include "service/psidqueries.h"
 #include "service/psids.h"
 
 #include <algorithm>
@@ -30,6 +31,7 @@ struct Account {
     // The next paycheck ID is left to the first update: until then the voids that wait count as unacknowledged, and
     // that update logs their taxes.
     std::uint32_t nextEmployee = 0, nextPayItem = 0, nextPayrollTx = 0;
+    std::uint32_t isPutBack = 0; // by an application that may still be turned down
 };
 
 enum class Kind : std::uint8_t { Employee, PayItem, Transaction };
@@ -87,24 +89,29 @@ void AddList(Kind kind, EdListViewIter all, std::vector<FormerID>& ids) {
 }
 
 // What was never sent has been paid in another way when the company returns, like what is written meanwhile.
-bool AddTransactions(std::vector<FormerID>& ids) {
+bool AddTransactions(FormerIDs& ids) {
     DQEWrapper query;
     for (const std::int32_t kind : {RowKind::Adjustments, RowKind::LiabilityPayments, RowKind::Paychecks})
         query.SetTrans(kind);
     for (const ColumnId column :
-         {Col::Line, Col::CreatedAt, Col::ServiceId, Col::OnlineState, Col::EverSent, Col::OnService})
+         {Col::Line, Col::CreatedAt, Col::ServiceId, Col::OnlineState, Col::EverSent, Col::OnService, Col::View})
         query.SetSelect(column);
     query.SetStatement(Col::ServiceId, SelectOp::NotEqual, 0);
     query.SetStatement(Col::EverSent, SelectOp::NotEqual, NeverSent);
     const bool ran = query.DoQuery().Succeeded();
     for (bool row = ran && query.First(); row; row = query.Next()) {
-        ids.push_back({.record = query.GetUnsignedLong(0),
-                       .createdAt = query.GetUnsignedLong(1),
-                       .id = query.GetUnsignedLong(2),
-                       .kind = Kind::Transaction,
-                       .mark = static_cast<std::uint8_t>(query.GetInt(3)),
-                       .everSent = static_cast<std::uint8_t>(query.GetInt(4)),
-                       .onService = query.GetInt(5) != 0});
+        const FormerID former{
+            .record = query.GetUnsignedLong(0),
+            .createdAt = query.GetUnsignedLong(1),
+            .id = query.GetUnsignedLong(2),
+            .kind = Kind::Transaction,
+            .mark = static_cast<std::uint8_t>(query.GetInt(3)),
+            .everSent = static_cast<std::uint8_t>(query.GetInt(4)),
+            .onService = query.GetInt(5) != 0};
+        ids.records.push_back(former);
+        // An update that ends the service has added transactions, but has not stored its next ID yet.
+        if (former.mark == ONLINE_SENT && PSGetTxKind(query.GetInt(6)) != PSTXN_PAYCHECK)
+            ids.account.nextPayrollTx = std::max(ids.account.nextPayrollTx, former.id + 1);
     }
     return ran;
 }
@@ -158,6 +165,19 @@ bool PutBack(const FormerID& former, Record& record) {
            }) == RecordChange::Done;
 }
 
+bool PutBack(const FormerIDs& ids) {
+    const auto putBack = [](const FormerID& former) {
+        return WithRecord(former, [&](auto& record) { return PutBack(former, record); });
+    };
+    CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
+    // An emergency cancellation has set that preference. From now on the next IDs show again what was sent.
+    return std::ranges::all_of(ids.records, putBack) &&
+           counters.SetServerNextEmployeeID(static_cast<std::int16_t>(ids.account.nextEmployee)) &&
+           counters.SetServerNextPayrollItemID(static_cast<std::int16_t>(ids.account.nextPayItem)) &&
+           counters.SetServerNextPayrollTxID(ids.account.nextPayrollTx) &&
+           DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "false").Succeeded();
+}
+
 } // namespace
 
 bool LeaveAccount(const std::string& userId, PayrollClearLevel level) {
@@ -169,7 +189,7 @@ bool LeaveAccount(const std::string& userId, PayrollClearLevel level) {
     userId.copy(ids.account.userId, sizeof ids.account.userId - 1);
     AddList<CPayrollEmployee>(Kind::Employee, {GetNameListPtr(), EmployeeView, ShowInactive}, ids.records);
     AddList<CCPayItem>(Kind::PayItem, {GetPayItemListPtr(), AllRecordsView, ShowInactive}, ids.records);
-    if (!AddTransactions(ids.records) || reads.Failed() || !ResetTokenAndServerNextIDs() ||
+    if (!AddTransactions(ids) || reads.Failed() || !ResetTokenAndServerNextIDs() ||
         !MarkPayrollServiceItems(GetSystemDate(), /*clearAllItems=*/true, false, level)) {
         return false;
     }
@@ -184,24 +204,19 @@ bool LeaveAccount(const std::string& userId, PayrollClearLevel level) {
     return !reads.Failed() && Store(ids);
 }
 
-bool ReturnToAccount(const ClassicPayrollService& service) {
+bool ReturnToAccount(const ClassicPayrollService& service, bool isAccepted) {
     const ReadWatch reads;
     const std::string userId = service.GetEsWendraUserID();
-    const std::optional<FormerIDs> ids = userId.empty() ? std::nullopt : Load();
+    std::optional<FormerIDs> ids = userId.empty() ? std::nullopt : Load();
     if (!ids) return !reads.Failed();
-    if (userId == ids->account.userId) {
-        const auto putBack = [](const FormerID& former) {
-            return WithRecord(former, [&](auto& record) { return PutBack(former, record); });
-        };
-        CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
-        // An emergency cancellation has set that preference. From now on the next IDs show again what was sent.
-        if (!std::ranges::all_of(ids->records, putBack) ||
-            !counters.SetServerNextEmployeeID(static_cast<std::int16_t>(ids->account.nextEmployee)) ||
-            !counters.SetServerNextPayrollItemID(static_cast<std::int16_t>(ids->account.nextPayItem)) ||
-            !counters.SetServerNextPayrollTxID(ids->account.nextPayrollTx) ||
-            !DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "false").Succeeded()) {
-            return false;
-        }
-    }
-    return !reads.Failed() && Kept().Delete();
+    const bool isSameAccount = userId == ids->account.userId;
+    if (isSameAccount && !ids->account.isPutBack && !PutBack(*ids)) return false;
+    ids->account.isPutBack = 1;
+    return !reads.Failed() && (isSameAccount && !isAccepted ? Store(*ids) : Kept().Delete());
+}
+
+bool ReturnIsTurnedDown(const std::string& userId) {
+    const ReadWatch reads;
+    const std::optional<FormerIDs> ids = Load();
+    return ids && ids->account.isPutBack ? LeaveAccount(userId) : !reads.Failed();
 }

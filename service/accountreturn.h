@@ -14,6 +14,10 @@ bool LeaveAccount(const std::string& userId, PayrollClearLevel level = ClearEver
 
 // Call this when a service begins or is applied for, and when the account becomes known: in a host transaction, before
 // anything is numbered, marked or downloaded. Puts the IDs and marks back if the company has left this account, and
-// forgets them if it begins with another one. What was changed meanwhile is marked to be sent. Returns false if a
-// record is locked, or could not be read or written.
-bool ReturnToAccount(const ClassicPayrollService& service);
+// forgets them if it begins with another one. What was changed meanwhile is marked to be sent. `isAccepted` is false
+// for an application, which may still be turned down. Returns false if a record is locked, or could not be read or
+// written.
+bool ReturnToAccount(const ClassicPayrollService& service, bool isAccepted);
+// Call this when an application ends that way, and no service or upload is left: a company that had returned only with
+// it leaves again.
+bool ReturnIsTurnedDown(const std::string& userId);

@@ -45,6 +45,11 @@ Log::Place Here(const char* function = "PSOnStatusChange", Log::Place caller = {
 bool IsOff(std::int32_t status) { return status == ESG_FS_INACTIVE || status == ESG_FS_TERMINATED; }
 bool IsOn(std::int32_t status) { return status == ESG_FS_ACTIVE || status == ESG_FS_VERIFIED; }
 
+// A verified bank account is enough for deposits, but the tax service is then still applied for.
+bool HasBegun(FSFeature feature, std::int32_t status) {
+    return status == ESG_FS_ACTIVE || (status == ESG_FS_VERIFIED && feature != FeatureTFP);
+}
+
 // Whether the feature exchanges payroll with the company's account.
 bool UsesAccount(FSFeature feature) {
     return feature == FeatureDD || feature == FeatureTFP || feature == FeatureUSAGERPT || feature == FeatureCLOUD2;
@@ -98,12 +103,23 @@ bool TaxServiceEnds() {
     return Log::Check(ChangeServiceRecord(clearMarks), "FALSE", Here());
 }
 
+// An application that is turned down leaves the other services as they were.
+bool ApplicationEnds() {
+    const ReadWatch reads;
+    const bool isAnythingLeft =
+        !NoServiceIsInUse() || IsFeatureActivated(FeatureUSAGERPT) || IsFeatureActivated(FeatureCLOUD2);
+    const ClassicPayrollService* const record = CachedClassicServiceRecord();
+    if (isAnythingLeft || reads.Failed()) return !reads.Failed();
+    return !record || ReturnIsTurnedDown(record->GetEsWendraUserID());
+}
+
 bool ApplyEffects(FSFeature feature, std::int32_t oldStatus, std::int32_t status, bool initialise) {
+    const bool isService = feature == FeatureDD || feature == FeatureTFP;
+    if (isService && IsOff(status) && !IsOff(oldStatus) && !HasBegun(feature, oldStatus)) return ApplicationEnds();
     if (feature == FeatureDD && IsOff(status) && IsOn(oldStatus)) return DirectDepositEnds();
     if (feature == FeatureDD && status == ESG_FS_ACTIVE) return DirectDepositBegins(initialise);
     if (feature == FeatureTFP && status == ESG_FS_ACTIVE) return TaxServiceBegins(initialise);
-    // An application that is turned down leaves direct deposit as it was.
-    if (feature == FeatureTFP && IsOff(status)) return oldStatus != ESG_FS_ACTIVE || TaxServiceEnds();
+    if (feature == FeatureTFP && IsOff(status)) return IsOff(oldStatus) || TaxServiceEnds();
     if (feature != FeatureCLOUD2 || status != ESG_FS_ACTIVE) return true;
     return PayrollItemAssignPSIDs(false, true) && EmployeeAssignPSIDs(false, true);
 }
@@ -130,20 +146,22 @@ bool StoreStatus(Source source, FSFeature feature, std::int32_t newStatus, bool 
     ForgetCachedStatuses();
     const std::int32_t oldStatus = GetFeatureActivationStatus(feature);
     const bool hadService = EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadPayrollData();
+    const bool wasNumbered = GetPPayrollDynPrefs()->GetLocalNextEmployeeID() > INITIAL_ID_VALUE;
     if (!Log::Check(transaction && !reads.Failed(), "FALSE", Here())) return false;
     if (IsOutdated(source, feature, oldStatus, newStatus)) return true;
     const std::int32_t oldSubtype = AgreementSubtype();
     if (feature == FeatureCLOUD2) CrewlaneHelper::TrackFeatureStatusChange(oldStatus, newStatus);
 
     const auto store = [&](ClassicPayrollService& record) {
-        if (UsesAccount(feature) && !IsOff(newStatus) && !ReturnToAccount(record)) return E_FAIL;
+        if (UsesAccount(feature) && !IsOff(newStatus) && !ReturnToAccount(record, HasBegun(feature, newStatus)))
+            return E_FAIL;
         return SetFeature(record, code.c_str(), newStatus);
     };
     if (!Log::Check(ChangeServiceRecord(store), "FALSE", Here())) return false;
     const bool changed = newStatus != oldStatus;
     if (changed && !ApplyEffects(feature, oldStatus, newStatus, initialise)) return false;
-    // The page on which a company without a service enrols has got its information. Elsewhere, a change may wait.
-    const bool isFirstService = feature == FeatureDD && newStatus == ESG_FS_ACTIVE && !hadService;
+    // The page on which a company enrols for the first time has got its information. Elsewhere, a change may wait.
+    const bool isFirstService = feature == FeatureDD && newStatus == ESG_FS_ACTIVE && !hadService && !wasNumbered;
     if (isFirstService && !GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(0)) return false;
     if (!Log::Check(!reads.Failed() && transaction.Commit(), "FALSE", Here())) return false;
     FollowPlanChange(oldSubtype);

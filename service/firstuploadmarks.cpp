@@ -137,8 +137,7 @@ bool Settle(FirstUploadEvent event) {
     case FirstUploadEvent::DepositsAreCollected: return UnmarkHistory(/*afterUpdate=*/false);
     case FirstUploadEvent::TaxServiceBegins:
         return FirstUploadMayHaveArrived() ? MarkWhatWasEnteredSince() : UnmarkHistory();
-    case FirstUploadEvent::Failed: // perhaps when it was repeated
-        return FirstUploadMayHaveArrived() || AnyOfHistoryIs(EverSent) ? UnmarkPaychecksAtService() : UnmarkHistory();
+    case FirstUploadEvent::Failed: return FirstUploadMayHaveArrived() ? UnmarkPaychecksAtService() : UnmarkHistory();
     default: return UnmarkHistory();
     }
 }

@@ -537,6 +537,12 @@ std::int32_t CLiabilityCheckPayrollServiceHelper::PreLockValidate() {
     return changes && FilingServicePays(*m_pTransaction) ? RESULT_PAYMENT_SUBMITTED : 0;
 }
 
+// Another user may have submitted the payment since PreLockValidate. The lock has read its status again.
+std::int32_t CLiabilityCheckPayrollServiceHelper::SetDataBeforeRecord() {
+    const std::int32_t refusal = PreLockValidate();
+    return refusal ? refusal : CPayrollServiceHelper::SetDataBeforeRecord();
+}
+
 std::int32_t CLiabilityCheckPayrollServiceHelper::_PreLockValidateForDelete() {
     // Without the check its liability would be due again.
     if (FilingServicePays(*m_pTransaction)) return RESULT_WAS_SENT;

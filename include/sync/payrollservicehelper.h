@@ -116,6 +116,7 @@ class PAYROLL_API CLiabilityCheckPayrollServiceHelper : public CPayrollServiceHe
 public:
     explicit CLiabilityCheckPayrollServiceHelper(CLiabilityCheck* payment);
     std::int32_t PreLockValidate() override;
+    std::int32_t SetDataBeforeRecord() override;
 
 protected:
     std::int32_t _PreLockValidateForDelete() override;

@@ -316,7 +316,7 @@ TEST_F(Edits, ALateDepositIsNotRecreatedBeforeDirectDepositIsActive) {
     const std::string before = WholeFile();
     const EditResult renewed = host::RenewPayrolls(host::LateNeverSent()).result;
     EXPECT_EQ(renewed.code, RESULT_DEPOSIT_NOT_ACTIVE);
-    EXPECT_THAT(renewed.reason, testing::HasSubstr("Finish the sign-up for direct deposit first"));
+    EXPECT_THAT(renewed.reason, testing::HasSubstr("Sign up for direct deposit first"));
     EXPECT_EQ(Difference(WholeFile(), before), "");
     EXPECT_TRUE(HeldLocks().empty());
 }

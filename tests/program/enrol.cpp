@@ -270,7 +270,7 @@ TEST_F(Enrol, TheFloristAppliesIsActivatedAndPaysByDirectDeposit) {
     EXPECT_THAT(Status(), ContainsRegex("level +4, subtype 1.* DD +APPLIED"));
     EXPECT_THAT(ServicesView(), HasSubstr("Direct deposit: APPLIED"));
     EXPECT_THAT(Step({"pay", "florist"}, "", 1), // or its deposits would never be sent
-                AllOf(HasSubstr("not active yet"), HasSubstr("Confirm the bank account: ./run enrol direct-deposit")));
+                AllOf(HasSubstr("not active, so"), HasSubstr("Confirm the bank account: ./run enrol direct-deposit")));
     EXPECT_THAT(Step(directDeposit), HasSubstr("Direct deposit is now ACTIVE."));
     EXPECT_THAT(Status(), ContainsRegex(" DD +ACTIVE"));
     EXPECT_THAT(ServicesView(), HasSubstr("Direct deposit: ACTIVE"));

@@ -61,19 +61,28 @@ public:
         line.amount = -pay;
         return Save(paycheck);
     }
-    // The agency has the amounts that the engine took.
-    static std::int32_t SaveHigherTaxPayment() {
+    // The agency has the amounts that the engine took. One of the two windows was opened before.
+    static std::pair<std::int32_t, std::int32_t> SaveHigherTaxPayments() {
         const auto record = static_cast<std::uint32_t>(
             Number("SELECT min(rec) FROM trans WHERE view = " + std::to_string(TVIEW_LIABCHECK)));
+        const auto open = [record] {
+            std::unique_ptr<CLiabilityCheck> payment;
+            EXPECT_EQ(CLiabilityCheck::Create(record, nullptr, payment), 0);
+            return payment;
+        };
+        const auto raise = [](CLiabilityCheck& payment) {
+            payment.GetTEditHandle()->GetTrans()->GetTarget(1)->Fields().amount.value += 200'00;
+            payment.SetAmount(BalAdd(payment.GetAmount(), BalFromCents(-200'00)));
+            return Save(payment);
+        };
+        const std::unique_ptr<CLiabilityCheck> openedBefore = open();
         RunSql("UPDATE trans SET ePayStatus = ? WHERE rec = ?",
                LiabilityPayment::EFPStatusText(LiabilityPayment::EFPSubmitted), record);
-        std::unique_ptr<CLiabilityCheck> payment;
-        EXPECT_EQ(CLiabilityCheck::Create(record, nullptr, payment), 0);
-        payment->SetMemo("Paid");
-        EXPECT_EQ(Save(*payment), 0);
-        payment->GetTEditHandle()->GetTrans()->GetTarget(1)->Fields().amount.value += 200'00;
-        payment->SetAmount(BalAdd(payment->GetAmount(), BalFromCents(-200'00)));
-        return Save(*payment);
+        const std::int32_t first = raise(*openedBefore);
+        const std::unique_ptr<CLiabilityCheck> openedAfter = open();
+        openedAfter->SetMemo("Paid");
+        EXPECT_EQ(Save(*openedAfter), 0);
+        return {first, raise(*openedAfter)};
     }
     // Returns the text of the question, or "" if there was none.
     std::string QuestionOfVoid() {
@@ -102,7 +111,7 @@ TEST_P(WhoPays, DecidesWhatCanBeSaved) {
     const std::string expected = ResourceText(company.voidQuestion).str();
     EXPECT_EQ(QuestionOfVoid().substr(0, 30), expected.substr(0, 30)); // a date follows
 
-    EXPECT_EQ(SaveHigherTaxPayment(), RESULT_PAYMENT_SUBMITTED);
+    EXPECT_EQ(SaveHigherTaxPayments(), std::pair(RESULT_PAYMENT_SUBMITTED, RESULT_PAYMENT_SUBMITTED));
     const std::unique_ptr<CPaycheck> earlier = Read(deposit);
     earlier->SetMemo("Checked");
     earlier->SetDate({3, 12, 2025});

@@ -342,7 +342,7 @@ TEST_F(Hooks, ADepositIsRefusedWhileItWouldNeverBePaid) {
         EXPECT_EQ(result == RESULT_DEPOSIT_NOT_ACTIVE, one.refused);
         EXPECT_EQ(helper.GetErrorStringForResult(result, text), one.refused);
     }
-    EXPECT_THAT(text, testing::HasSubstr("not active yet"));
+    EXPECT_THAT(text, testing::HasSubstr("not active"));
 }
 
 TEST_F(Hooks, ACheckMadeFromACopiedDepositDoesNotWaitToBeSent) {

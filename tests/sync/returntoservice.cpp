@@ -252,6 +252,11 @@ public:
             "SELECT max(rec) FROM trans WHERE view = 20 AND NOT isVoid AND NOT isDraft AND rec NOT IN (SELECT "
             "trans FROM line WHERE ddAccountNumber <> '')"));
     }
+    InitialPSDataResultType UploadYear() {
+        SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
+        service.SetServices(userId, std::nullopt, host::LocalService::Status::Applied);
+        return SendInitialPSData(false, true, GetSystemDate());
+    }
 };
 
 TEST_P(CancelledWithDepositsAlone, OpeningBalancesOfAnUpdateAreThereOnce) {
@@ -262,9 +267,7 @@ TEST_P(CancelledWithDepositsAlone, OpeningBalancesOfAnUpdateAreThereOnce) {
     const auto salary =
         static_cast<std::int32_t>(Number("SELECT min(rec) FROM pay_item WHERE type = " + std::to_string(SalaryItem)));
     ASSERT_TRUE(host::SaveOpeningBalance(employee, {1, 3, 2025}, {{salary, 100'00}}));
-    SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
-    service.SetServices(userId, std::nullopt, host::LocalService::Status::Applied);
-    ASSERT_EQ(SendInitialPSData(false, true, GetSystemDate()), InitialDataSent);
+    ASSERT_EQ(UploadYear(), InitialDataSent);
     Open("second");
     for (std::int32_t updates = 0; updates < 2; ++updates) ASSERT_TRUE(Update().updated); // the first brings the status
     const Texts books = Books();
@@ -277,9 +280,7 @@ TEST_P(CancelledWithDepositsAlone, OpeningBalancesOfAnUpdateAreThereOnce) {
 TEST_P(CancelledWithDepositsAlone, AnEditOfAPaycheckThatTheCompanyHasPaidIsNotWithdrawn) {
     ASSERT_TRUE(LoadTaxTable());
     ASSERT_TRUE(Send().sent);
-    SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
-    service.SetServices(userId, std::nullopt, host::LocalService::Status::Applied);
-    ASSERT_EQ(SendInitialPSData(false, true, GetSystemDate()), InitialDataSent);
+    ASSERT_EQ(UploadYear(), InitialDataSent);
     const std::int64_t withdrawn = Withdrawn();
     Cancel();
     const std::unique_ptr<CPaycheck> paycheck = Read(static_cast<std::uint32_t>(Number(
@@ -295,15 +296,10 @@ TEST_P(CancelledWithDepositsAlone, AnEditOfAPaycheckThatTheCompanyHasPaidIsNotWi
 
 // In a first upload, a paycheck that an update has added is known only by its ID.
 TEST_P(CancelledWithDepositsAlone, AFirstUploadMovesAPaycheckThatAnUpdateHasAdded) {
-    const auto uploadYear = [&] {
-        SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
-        service.SetServices(userId, std::nullopt, host::LocalService::Status::Applied);
-        return SendInitialPSData(false, true, GetSystemDate());
-    };
     ASSERT_TRUE(LoadTaxTable());
     ASSERT_TRUE(Send().sent);
     MakeSecondCopy();
-    ASSERT_EQ(uploadYear(), InitialDataSent);
+    ASSERT_EQ(UploadYear(), InitialDataSent);
     const std::unique_ptr<CPaycheck> added = host::CopyPaycheck(NewestCheck());
     added->SetDate({3, 25, 2025});
     ASSERT_TRUE(host::SaveTransaction(*added));
@@ -316,7 +312,28 @@ TEST_P(CancelledWithDepositsAlone, AFirstUploadMovesAPaycheckThatAnUpdateHasAdde
     ASSERT_TRUE(host::SaveTransaction(*paycheck));
     service.SetServices(userId, std::nullopt, host::LocalService::Status::Terminated);
     TakePageOf(userId);
-    EXPECT_EQ(uploadYear(), InitialDataSent) << testing::PrintToString(desk.Texts());
+    EXPECT_EQ(UploadYear(), InitialDataSent) << testing::PrintToString(desk.Texts());
+}
+
+// The other copy has uploaded the withdrawal too, so it has a unique ID at the service.
+TEST_P(CancelledWithDepositsAlone, AWithdrawalThatComesWithTheEndOfTheServiceIsThereOnceAfterTheReturn) {
+    ASSERT_TRUE(LoadTaxTable());
+    ASSERT_TRUE(Send().sent);
+    ASSERT_EQ(UploadYear(), InitialDataSent);
+    MakeSecondCopy();
+    PayAgain(Deposit(), {3, 25, 2025});
+    ASSERT_TRUE(Send().sent);
+    Cancel();
+    TakePageOf(userId);
+    ASSERT_EQ(UploadYear(), InitialDataSent);
+    Open("second");
+    service.SetServices(userId, std::nullopt, host::LocalService::Status::Terminated);
+    EXPECT_TRUE(Update().updated);
+    ASSERT_TRUE(NoServiceIsInUse());
+    const Texts books = Books();
+    TakePageOf(userId);
+    EXPECT_EQ(UploadYear(), InitialDataSent);
+    EXPECT_EQ(Books(), books);
 }
 
 INSTANTIATE_TEST_SUITE_P(All, CancelledWithDepositsAlone,
