@@ -6,6 +6,7 @@
 #include "host/wagecalc/taxtablefile.h"
 #include "resources/texts/service.h"
 #include "service/featurestatuschange.h"
+#include "service/psidqueries.h"
 #include "service/psmark.h"
 #include "service/servicestates.h"
 #include "tests/sync/withlocalservice.h"
@@ -315,25 +316,21 @@ TEST_P(CancelledWithDepositsAlone, AFirstUploadMovesAPaycheckThatAnUpdateHasAdde
     EXPECT_EQ(UploadYear(), InitialDataSent) << testing::PrintToString(desk.Texts());
 }
 
-// The other copy has uploaded the withdrawal too, so it has a unique ID at the service.
-TEST_P(CancelledWithDepositsAlone, AWithdrawalThatComesWithTheEndOfTheServiceIsThereOnceAfterTheReturn) {
+// Otherwise a first upload would give it another ID, and the next update would add it again.
+TEST_P(CancelledWithDepositsAlone, AWithdrawalThatCameWithTheEndOfTheServiceIsKnownAfterTheReturn) {
     ASSERT_TRUE(LoadTaxTable());
     ASSERT_TRUE(Send().sent);
     ASSERT_EQ(UploadYear(), InitialDataSent);
     MakeSecondCopy();
     PayAgain(Deposit(), {3, 25, 2025});
     ASSERT_TRUE(Send().sent);
-    Cancel();
-    TakePageOf(userId);
-    ASSERT_EQ(UploadYear(), InitialDataSent);
     Open("second");
     service.SetServices(userId, std::nullopt, host::LocalService::Status::Terminated);
     EXPECT_TRUE(Update().updated);
     ASSERT_TRUE(NoServiceIsInUse());
-    const Texts books = Books();
     TakePageOf(userId);
-    EXPECT_EQ(UploadYear(), InitialDataSent);
-    EXPECT_EQ(Books(), books);
+    const std::int64_t newest = Number("SELECT max(payrollServiceID) FROM trans WHERE view = 21");
+    EXPECT_TRUE(WendraIDEverAcked(TVIEW_LIABCHECK, static_cast<std::uint32_t>(newest)));
 }
 
 INSTANTIATE_TEST_SUITE_P(All, CancelledWithDepositsAlone,
