@@ -124,7 +124,9 @@ void Walk::ReturnByWizard() {
     if (Status().find("Payroll service\n  none") != std::string::npos) Support(givingPlan);
     Outcome signedUp = Do({"sign-up"});
     for (std::int32_t triesLeft = 3; triesLeft > 0 && signedUp.Has("goes on with it."); --triesLeft) {
-        if (!RepeatVoid(signedUp.text)) Do({signedUp.Has("./run correct") ? "correct" : "update"});
+        const bool mustSend = signedUp.Has("Send your waiting paychecks first"); // such as a void from meanwhile
+        if (mustSend) Do({"send"});
+        else if (!RepeatVoid(signedUp.text)) Do({signedUp.Has("./run correct") ? "correct" : "update"});
         signedUp = Do({"sign-up"});
     }
     if (signedUp.Has("goes on with it."))
