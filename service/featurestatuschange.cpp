@@ -11,7 +11,6 @@
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "service/accountreturn.h"
-#include "service/behaviours.h"
 #include "service/constrictor.h"
 #include "service/crewlanehelper.h"
 #include "service/derozurirav.h"
@@ -53,6 +52,11 @@ bool HasBegun(FSFeature feature, std::int32_t status) {
 // Whether the feature exchanges payroll with the company's account.
 bool UsesAccount(FSFeature feature) {
     return feature == FeatureDD || feature == FeatureTFP || feature == FeatureUSAGERPT || feature == FeatureCLOUD2;
+}
+
+// Does not ask SubscriptionDrivenBehaviors, which would decide for good whether the company uploads in the background.
+bool UsesAnyService() {
+    return AnyServiceIsInUse() || IsFeatureActivated(FeatureUSAGERPT) || IsFeatureActivated(FeatureCLOUD2);
 }
 
 // --- the effects of a status change; each returns false if a write failed, and the caller rolls back
@@ -106,10 +110,9 @@ bool TaxServiceEnds() {
 // An application that is turned down leaves the other services as they were.
 bool ApplicationEnds() {
     const ReadWatch reads;
-    const bool isAnythingLeft =
-        !NoServiceIsInUse() || IsFeatureActivated(FeatureUSAGERPT) || IsFeatureActivated(FeatureCLOUD2);
+    const bool isLeft = UsesAnyService();
     const ClassicPayrollService* const record = CachedClassicServiceRecord();
-    if (isAnythingLeft || reads.Failed()) return !reads.Failed();
+    if (isLeft || reads.Failed()) return !reads.Failed();
     return !record || ReturnIsTurnedDown(record->GetEsWendraUserID());
 }
 
@@ -145,7 +148,7 @@ bool StoreStatus(Source source, FSFeature feature, std::int32_t newStatus, bool 
     const ReadWatch reads;
     ForgetCachedStatuses();
     const std::int32_t oldStatus = GetFeatureActivationStatus(feature);
-    const bool hadService = EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadPayrollData();
+    const bool hadService = UsesAnyService();
     const bool wasNumbered = GetPPayrollDynPrefs()->GetLocalNextEmployeeID() > INITIAL_ID_VALUE;
     if (!Log::Check(transaction && !reads.Failed(), "FALSE", Here())) return false;
     if (IsOutdated(source, feature, oldStatus, newStatus)) return true;
