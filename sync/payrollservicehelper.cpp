@@ -251,6 +251,10 @@ std::int32_t CPayrollServiceHelper::SetDataBeforeRecord() try {
     } else if (isPaycheck && DirectDepositIsActive()) {
         if (deposit && !Mark(date, deposit)) return RESULT_NOT_PREPARED;
         if (!deposit && ShouldUnmark()) TakeOffService(transaction);
+    } else if (deposit && transaction.IsVoid() && transaction.GetPayrollServiceID() != 0 &&
+               transaction.GetPayrollEverSent() != NeverSent) {
+        // The service pays this deposit until it learns of the void, which waits for direct deposit to begin again.
+        if (!Mark(date, deposit)) return RESULT_NOT_PREPARED;
     }
     if (deposit && DirectDepositIsInUse()) ShowAsDeposit(transaction);
     return reads.Failed() ? RESULT_NOT_PREPARED : 0;
@@ -512,40 +516,45 @@ CLiabilityCheckPayrollServiceHelper::CLiabilityCheckPayrollServiceHelper(CLiabil
 
 namespace {
 
-bool FilingServicePays(const CPayrollTransaction& payment) {
-    const Util::TString status = payment.GetEPayStatus();
+bool FilingServicePays(const Util::TString& status) {
     return status == EFPStatusText(LiabilityPayment::EFPSubmitted) ||
            status == EFPStatusText(LiabilityPayment::EFPAcknowledged);
 }
 
 // Compares line by line, since the agency has the amount of each tax.
-bool HasNewAmounts(CPayrollTransaction& payment) {
-    const TransTag* const stored = StoredRecord(&payment);
-    if (!stored) return false;
-    const TransTag& current = *payment.GetTEditHandle()->GetTrans();
-    bool isSame = current.GetNumTargets() == stored->GetNumTargets();
-    for (std::int32_t i = 0; isSame && i <= stored->GetNumTargets(); ++i)
-        isSame = current.GetTarget(i)->GetAmount() == stored->GetTarget(i)->GetAmount();
-    return !isSame;
+bool HasSameAmounts(const TransTag& a, const TransTag& b) {
+    bool isSame = a.GetNumTargets() == b.GetNumTargets();
+    for (std::int32_t i = 0; isSame && i <= a.GetNumTargets(); ++i)
+        isSame = a.GetTarget(i)->GetAmount() == b.GetTarget(i)->GetAmount();
+    return isSame;
 }
 
 } // namespace
 
 // Void has asked the user whether the agency has returned the payment.
 std::int32_t CLiabilityCheckPayrollServiceHelper::PreLockValidate() {
-    const bool changes = !m_pTransaction->IsVoid() && HasNewAmounts(*m_pTransaction);
-    return changes && FilingServicePays(*m_pTransaction) ? RESULT_PAYMENT_SUBMITTED : 0;
+    const TransTag* const stored = StoredRecord(m_pTransaction);
+    const bool isProtected =
+        stored && !m_pTransaction->IsVoid() && FilingServicePays(stored->GetMaster()->Fields().ePayStatus);
+    return isProtected && !HasSameAmounts(*m_pTransaction->GetTEditHandle()->GetTrans(), *stored)
+               ? RESULT_PAYMENT_SUBMITTED
+               : 0;
 }
 
-// Another user may have submitted the payment since PreLockValidate. The lock has read its status again.
+// Another user may have submitted the payment since it was opened.
 std::int32_t CLiabilityCheckPayrollServiceHelper::SetDataBeforeRecord() {
-    const std::int32_t refusal = PreLockValidate();
-    return refusal ? refusal : CPayrollServiceHelper::SetDataBeforeRecord();
+    TransTag now;
+    const bool isProtected =
+        StoredRecord(m_pTransaction) && !m_pTransaction->IsVoid() &&
+        TransTag::ReadTrans(m_pTransaction->GetRecNum(), &now) &&
+        FilingServicePays(now.GetMaster()->Fields().ePayStatus);
+    const bool changes = isProtected && !HasSameAmounts(*m_pTransaction->GetTEditHandle()->GetTrans(), now);
+    return changes ? RESULT_WAS_SENT : CPayrollServiceHelper::SetDataBeforeRecord();
 }
 
 std::int32_t CLiabilityCheckPayrollServiceHelper::_PreLockValidateForDelete() {
     // Without the check its liability would be due again.
-    if (FilingServicePays(*m_pTransaction)) return RESULT_WAS_SENT;
+    if (FilingServicePays(m_pTransaction->GetEPayStatus())) return RESULT_WAS_SENT;
     return MustStay(m_pTransaction) ? RESULT_TRANSACTION_ON_SERVICE
                                     : CPayrollServiceHelper::_PreLockValidateForDelete();
 }

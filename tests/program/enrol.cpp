@@ -170,6 +170,16 @@ TEST_F(Enrol, AVoidFromBeforeTheEndOfDirectDepositIsSentWithTheNextApplication) 
     EXPECT_THAT(Step({"send", "florist"}, ""), HasSubstr("All is sent."));
 }
 
+TEST_F(Enrol, AVoidAfterTheEndOfDirectDepositStopsTheDepositOnceTheCompanyIsBack) {
+    for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
+    Step({"pay", "florist"}, "");
+    const std::string sent = Sql("SELECT max(rec) FROM trans WHERE onlineState = 2 AND view = 20", "florist").at(0);
+    Step({"feature", "DD", "TERMINATED", "florist"}, "");
+    Step({"void", sent, "florist"}, "form 32510\ntick 29747\npress OK\n");
+    for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
+    EXPECT_THAT(Step({"send", "florist"}, ""), ContainsRegex("Direct Deposit +-[1-9]"));
+}
+
 TEST_F(Enrol, AVoidThatMustGoBeforeTheFirstUploadCanBeSentWithAVerifiedBankAccount) {
     ApplyForBothServices("florist");
     Step({"feature", "DD", "VERIFIED", "florist"}, "");

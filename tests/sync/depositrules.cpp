@@ -111,7 +111,7 @@ TEST_P(WhoPays, DecidesWhatCanBeSaved) {
     const std::string expected = ResourceText(company.voidQuestion).str();
     EXPECT_EQ(QuestionOfVoid().substr(0, 30), expected.substr(0, 30)); // a date follows
 
-    EXPECT_EQ(SaveHigherTaxPayments(), std::pair(RESULT_PAYMENT_SUBMITTED, RESULT_PAYMENT_SUBMITTED));
+    EXPECT_EQ(SaveHigherTaxPayments(), std::pair(RESULT_WAS_SENT, RESULT_PAYMENT_SUBMITTED));
     const std::unique_ptr<CPaycheck> earlier = Read(deposit);
     earlier->SetMemo("Checked");
     earlier->SetDate({3, 12, 2025});
