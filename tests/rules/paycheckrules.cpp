@@ -66,10 +66,13 @@ public:
 // The host distinguishes these results by their values.
 static_assert(DATE_MOVES_INTO_SERVICE == static_cast<HRESULT>(0x80041066u));
 static_assert(DATE_MOVES_QUARTER == static_cast<HRESULT>(0x80041067u));
+static_assert(DATE_LATER_QUARTER_SENT == static_cast<HRESULT>(0x80041068u));
+static_assert(DATE_LATER_QUARTER_UNSENT == static_cast<HRESULT>(0x80041069u));
 static_assert(DATE_QUARTER_UNACKNOWLEDGED == static_cast<HRESULT>(0x8004106Au));
 static_assert(DATE_FIRST_OF_QUARTER == static_cast<HRESULT>(0x8004106Bu));
 static_assert(DATE_LATE == static_cast<HRESULT>(0x8004106Cu));
 static_assert(DATE_LATE_BEFORE_SERVICE == static_cast<HRESULT>(0x8004106Du));
+static_assert(DATE_CONDENSED == static_cast<HRESULT>(0x800410BAu));
 static_assert(DATE_CONDENSED_WITHOUT_SERVICE == static_cast<HRESULT>(0x800410BBu));
 
 TEST_F(PaycheckRules, ADateInsideTheFundingPeriodIsLate) {
@@ -139,6 +142,16 @@ TEST_F(PaycheckRules, QuartersThatTheServiceHasAreClosed) {
     EXPECT_EQ(Moved({3, 19, 2026}, {3, 31, 2026}), S_OK);
     EXPECT_EQ(Moved({3, 19, 2026}, {4, 1, 2026}), DATE_MOVES_QUARTER);
     EXPECT_EQ(Moved({12, 31, 2025}, {1, 2, 2026}), DATE_MOVES_INTO_SERVICE);
+
+    constexpr std::uint32_t nextQuarter = DateType32(4, 2, 2026).Raw();
+    const std::uint32_t later = Newest(TVIEW_PAYCHECK);
+    RunSql("UPDATE trans SET date = ?, payrollDate = ? WHERE rec = ?", nextQuarter, nextQuarter, later);
+    desk.Answer(text::LaterQuarterAlreadySent);
+    EXPECT_EQ(New({3, 30, 2026}, true), DATE_LATER_QUARTER_SENT);
+    RunSql("UPDATE trans SET onlineState = ?, payrollEverSent = ? WHERE rec = ?", std::int32_t{ONLINE_TO_SEND},
+           std::int32_t{NeverSent}, later);
+    desk.Answer(text::LaterQuarterHasPaychecks);
+    EXPECT_EQ(New({3, 30, 2026}, true), DATE_LATER_QUARTER_UNSENT);
 }
 
 TEST_F(PaycheckRules, CondensedYearsAreRestricted) {
@@ -153,6 +166,9 @@ TEST_F(PaycheckRules, CondensedYearsAreRestricted) {
     AcknowledgeAllPaychecks();
     EXPECT_EQ(PSRestrictCondenseDate({2, 1, 2026}), DateType32(12, 31, 2025));
     EXPECT_EQ(PSRestrictCondenseDate({2, 1, 2024}), DateType32(2, 1, 2024));
+    PrefGetPrefHandle()->SetLatestPayCondenseDate({1, 31, 2026});
+    desk.Answer(text::YearCondensed);
+    EXPECT_EQ(New({3, 16, 2026}, true), DATE_CONDENSED);
 }
 
 TEST_F(PaycheckRules, TheVoidWarningDependsOnDateAndServices) {
