@@ -1,6 +1,7 @@
 #pragma once
 // The send marks of a company whose tax service begins or ends without a first upload. Both functions return false if a
 // read or write fails.
+
 // For a company that uploads its payroll in the background, when its tax service begins: of the checks that the next
 // upload was to carry, the service pays the taxes of the later ones. The earlier ones are unmarked, unless the service
 // has them already, or a send would ask for them to be paid again as late payroll. A company that `hadTaxService`

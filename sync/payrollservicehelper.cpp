@@ -542,14 +542,18 @@ std::int32_t CLiabilityCheckPayrollServiceHelper::PreLockValidate() {
 }
 
 // Another user may have submitted the payment since it was opened.
-std::int32_t CLiabilityCheckPayrollServiceHelper::SetDataBeforeRecord() {
+std::int32_t CLiabilityCheckPayrollServiceHelper::SetDataBeforeRecord() try {
+    const ReadWatch reads; // without its present state, the payment could get other amounts than the agency
     TransTag now;
     const bool isProtected =
         StoredRecord(m_pTransaction) && !m_pTransaction->IsVoid() &&
         TransTag::ReadTrans(m_pTransaction->GetRecNum(), &now) &&
         FilingServicePays(now.GetMaster()->Fields().ePayStatus);
+    if (reads.Failed()) return RESULT_NOT_PREPARED;
     const bool changes = isProtected && !HasSameAmounts(*m_pTransaction->GetTEditHandle()->GetTrans(), now);
     return changes ? RESULT_WAS_SENT : CPayrollServiceHelper::SetDataBeforeRecord();
+} catch (const StoreError& error) {
+    return ReportAndReturn(error, RESULT_NOT_PREPARED);
 }
 
 std::int32_t CLiabilityCheckPayrollServiceHelper::_PreLockValidateForDelete() {
