@@ -140,7 +140,8 @@ void COnlineSendManager::DeleteQueue() {
 }
 
 bool COnlineSendManager::AddQueueItems() {
-    return std::ranges::all_of(m_itemTypes, [this](ItemType type) { return AddQueueItemOfType(type); });
+    return PutBackFormerMarks() &&
+           std::ranges::all_of(m_itemTypes, [this](ItemType type) { return AddQueueItemOfType(type); });
 }
 
 bool COnlineSendManager::AddQueueItemOfType(ItemType type) {
@@ -207,7 +208,6 @@ bool COnlineSendManager::Init(bool stopBeforeFundingQuestions, bool withWarnings
     if (m_initFailed || !m_pSendQueue || !CanSendHere(IsFromSendCenter())) return false;
     const PayrollServiceTransferType type = COfxPayrollQueue::GetTransferType();
     if (type == OstrelTransfer && !CreateCompanyAdjustmentTxns()) return false;
-    if (type == DirectDepositTransfer && !SettleFirstUploadMarks(FirstUploadEvent::DepositsAreCollected)) return false;
     if (!AddQueueItems()) return false;
     m_warningsPassed = !withWarnings || ShowSendWarnings(stopBeforeFundingQuestions);
     return m_warningsPassed;

@@ -10,6 +10,7 @@
 #include "host/storedsettings/dbpreferences.h"
 #include "host/wagecalc/employee.h"
 #include "service/derozurirav.h"
+#include "service/firstuploadmarks.h"
 #include "service/psidqueries.h"
 #include "service/psids.h"
 
@@ -182,6 +183,8 @@ bool PutBack(const FormerIDs& ids) {
 
 bool LeaveAccount(const std::string& userId, PayrollClearLevel level) {
     const ReadWatch reads;
+    // Otherwise a return would send the whole year again.
+    if (!PutBackFormerMarks() || !ForgetFormerMarks()) return false;
     const CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     FormerIDs ids{.account = {.nextEmployee = static_cast<std::uint32_t>(counters.GetServerNextEmployeeID()),
                               .nextPayItem = static_cast<std::uint32_t>(counters.GetServerNextPayrollItemID()),

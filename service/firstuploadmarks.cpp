@@ -3,164 +3,169 @@
 #include "foundation/recordchange.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/query.h"
+#include "host/hostbase/rawrecord.h"
 #include "host/journalengine/targtype.h"
 #include "host/storedsettings/dbpreferences.h"
-#include "host/storehost/failedreads.h"
-#include "host/storehost/transactionguards.h"
 #include "service/psdates.h"
 #include "service/psidqueries.h"
-#include "service/psmark.h"
-#include "service/servicestates.h"
 
 #include <algorithm>
+#include <optional>
+#include <set>
 #include <string>
+#include <type_traits>
 #include <vector>
 
 namespace {
 
 constexpr char unconfirmedUpload[] = "FIRST_UPLOAD_UNCONFIRMED";
 
-enum Column : std::int32_t { Line, View, ServiceId, EverSentMark, OnService, IsVoid };
+// --- storage format: the transactions one after the other
 
-DQEWrapper WaitingTransactions() {
+constexpr std::int32_t formerMarksTable = 328;
+DBRecord Kept() { return {companyDataFile, formerMarksTable, 1}; }
+
+struct FormerMarks {
+    std::uint32_t line = 0;      // the main one
+    std::uint32_t createdAt = 0; // the number of a deleted line can be given again
+    std::uint32_t id = 0;
+    std::uint8_t onlineState = 0;
+    std::uint8_t everSent = 0;
+    std::uint8_t onService = 0;
+    std::uint8_t isVoid = 0;
+};
+static_assert(sizeof(FormerMarks) == 16 && std::has_unique_object_representations_v<FormerMarks>);
+using AllMarks = std::vector<FormerMarks>;
+
+bool Store(const AllMarks& marks) {
+    return Kept().Write(marks.data(), static_cast<std::uint32_t>(marks.size() * sizeof(FormerMarks)));
+}
+
+// Returns no value if there are none, or if the read failed.
+std::optional<AllMarks> Load() {
+    if (!Kept().Exists()) return std::nullopt;
+    AllMarks marks(Kept().GetSize() / sizeof(FormerMarks));
+    const auto size = static_cast<std::uint32_t>(marks.size() * sizeof(FormerMarks));
+    return marks.empty() || Kept().Read(marks.data(), size) == dbFound ? std::optional(marks) : std::nullopt;
+}
+
+// --- the transactions
+
+// Adds the marks of this year's payroll. Those that an earlier first upload has left undecided are older, and stay.
+bool AddMarks(AllMarks& marks) {
+    std::set<std::uint32_t> undecided;
+    for (const FormerMarks& former : marks) undecided.insert(former.line);
     DQEWrapper query;
     for (const std::int32_t kind : {RowKind::Adjustments, RowKind::LiabilityPayments, RowKind::Paychecks})
         query.SetTrans(kind);
-    for (const ColumnId column : {Col::Line, Col::View, Col::ServiceId, Col::EverSent, Col::OnService, Col::IsVoid})
+    for (const ColumnId column :
+         {Col::Line, Col::CreatedAt, Col::ServiceId, Col::OnlineState, Col::EverSent, Col::OnService, Col::IsVoid})
         query.SetSelect(column);
-    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
-    return query;
+    query.SetStatement(Col::Date, SelectOp::AtLeast, FirstDateOfCalYear(GetSystemDate()));
+    const bool ran = query.DoQuery().Succeeded();
+    for (bool row = ran && query.First(); row; row = query.Next()) {
+        if (undecided.contains(query.GetUnsignedLong(0))) continue;
+        marks.push_back({.line = query.GetUnsignedLong(0),
+                         .createdAt = query.GetUnsignedLong(1),
+                         .id = query.GetUnsignedLong(2),
+                         .onlineState = static_cast<std::uint8_t>(query.GetInt(3)),
+                         .everSent = static_cast<std::uint8_t>(query.GetInt(4)),
+                         .onService = query.GetInt(5) != 0,
+                         .isVoid = query.GetInt(6) != 0});
+    }
+    return ran;
 }
 
-// Of the waiting paychecks that only the first upload is to carry. The caller must check a ReadWatch.
-bool AnyOfHistoryIs(std::int32_t everSentMark) {
-    DQEWrapper query;
-    query.SetTrans(RowKind::Paychecks);
-    query.SetSelect(Col::Line);
-    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
-    query.SetStatement(Col::OnService, SelectOp::Equal, false);
-    query.SetStatement(Col::EverSent, SelectOp::Equal, everSentMark);
-    query.SetExistsOnly();
-    return query.DoQuery().Succeeded() && query.ResultExists();
+// Returns false if the transaction of these marks has been deleted.
+bool Read(const FormerMarks& former, TargType& line) {
+    return line.Read(former.line) && line.Head().timeStamp == former.createdAt;
 }
 
-enum class NewMark : std::uint8_t { Unchanged, Sent, None };
+bool HasNewID(const TargType& line, const FormerMarks& former) { return line.GetPayrollServiceID() != former.id; }
 
-// A paycheck that the service has must not be sent again: a send of direct deposits would strip it of its wages and
-// taxes there, and the service would withdraw taxes that the company has paid. An ordinary send carries only those that
-// the service is to pay, or to pay no longer.
-NewMark MarkOfPaycheck(const DQEWrapper& row) {
-    const std::int32_t everSent = row.GetInt(EverSentMark);
-    if (everSent == EverSent && row.GetInt(IsVoid) == 0) return NewMark::Sent;
-    return everSent == NeverSent && row.GetInt(OnService) == 0 ? NewMark::None : NewMark::Unchanged;
+// An upload is posted whole, so one such transaction shows that the service has none of it.
+bool HasNeverArrived(const FormerMarks& former) {
+    TargType line;
+    return Read(former, line) && line.GetOnlineState() == ONLINE_TO_SEND && HasNewID(line, former) &&
+           line.GetPayrollEverSent() == NeverSent;
 }
 
-// Of the withdrawals that the service has made itself, and of tax payments from an earlier time with the tax service,
-// no send of direct deposits would clear the mark. They have no mark for a post without a reply, so only the update
-// shows what has arrived.
-NewMark MarkOfOther(const DQEWrapper& row, bool afterUpdate) {
-    if (row.GetInt(OnService) != 0) return NewMark::Sent;
-    if (!afterUpdate) return NewMark::Unchanged;
-    return WendraIDEverAcked(row.GetInt(View), row.GetUnsignedLong(ServiceId)) ? NewMark::Sent : NewMark::None;
+enum class Change : std::uint8_t { None, ToFormerMarks, ToSent, Undecided };
+
+// What becomes of a transaction that a first upload has marked. As after any other upload, an update settles the mark
+// of a paycheck without a reply, and its next ID shows whether the service has the rest.
+Change ChangeOf(TargType& line, const FormerMarks& former, bool mayHaveArrived) {
+    const OnlineStateType state = line.GetOnlineState();
+    const std::uint8_t everSent = line.GetPayrollEverSent();
+    if (former.onlineState == ONLINE_TO_SEND) { // it goes on waiting, but a failed upload can have unmarked it
+        const bool isUnmarked = state == ONLINE_NOT_TO_SEND && line.GetPayrollServiceID() == 0;
+        return isUnmarked ? Change::ToFormerMarks : Change::None;
+    }
+    if (state != ONLINE_TO_SEND) return Change::None;
+    const bool wasPosted = everSent != NeverSent && (everSent != former.everSent || HasNewID(line, former));
+    const bool hasArrived = wasPosted && WendraTargEverAcked(&line);
+    if (wasPosted && !hasArrived && (mayHaveArrived || everSent == SentUnanswered)) return Change::Undecided;
+    const bool mustTellVoid = line.Head().isVoid && !former.isVoid && everSent != NeverSent;
+    const bool isPaidNow = line.GetOnService() && !former.onService; // a check that is to be a direct deposit since
+    if (mustTellVoid || isPaidNow) return Change::None;
+    return hasArrived ? Change::ToSent : Change::ToFormerMarks;
 }
 
-bool IsPaycheck(const DQEWrapper& row) { return PSGetTxKind(row.GetInt(View)) == PSTXN_PAYCHECK; }
-
-bool MarkAsSent(std::uint32_t line, TViewType view) {
-    return ChangeLine(line, view, [](TargType& stored) {
-        stored.SetOnlineState(ONLINE_SENT);
+bool Apply(Change change, const TargType& line, const FormerMarks& former) {
+    return ChangeLine(line.GetRecNum(), line.GetView(), [&](TargType& stored) {
+        stored.SetOnlineState(
+            change == Change::ToSent ? ONLINE_SENT : static_cast<OnlineStateType>(former.onlineState));
+        if (change == Change::ToSent || !HasNewID(line, former)) return true;
+        stored.SetPayrollServiceID(former.id);
+        stored.SetPayrollEverSent(former.everSent);
+        stored.SetOnService(former.onService != 0);
         return true;
     });
 }
 
-// Gives each transaction that waits the mark that `choose` returns for its row.
-template <class Choose>
-bool ChangeMarks(Choose choose) {
-    DQEWrapper query = WaitingTransactions();
-    if (!query.DoQuery().Succeeded()) return false;
-    struct Change {
-        std::uint32_t line;
-        TViewType view;
-        NewMark mark;
-    };
-    std::vector<Change> changes; // no query may run over data that is being changed
-    for (bool row = query.First(); row; row = query.Next()) {
-        const NewMark mark = choose(query);
-        if (mark != NewMark::Unchanged) changes.push_back({query.GetUnsignedLong(Line), query.GetInt(View), mark});
-    }
-    return std::ranges::all_of(changes, [](const Change& change) {
-        return change.mark == NewMark::Sent ? MarkAsSent(change.line, change.view)
-                                            : ClearPayrollServiceTx(change.line, change.view, ClearEverSent);
-    });
-}
-
-bool UnmarkHistory(bool afterUpdate = true) {
-    return ChangeMarks([afterUpdate](const DQEWrapper& row) {
-        return IsPaycheck(row) ? MarkOfPaycheck(row) : MarkOfOther(row, afterUpdate);
-    });
-}
-
-// The rest was entered since the upload, or may have arrived with it.
-bool UnmarkPaychecksAtService() {
-    return ChangeMarks([](const DQEWrapper& row) {
-        const bool isAtService = IsPaycheck(row) && MarkOfPaycheck(row) == NewMark::Sent;
-        return isAtService ? NewMark::Sent : NewMark::Unchanged;
-    });
-}
-
-// Until the tax service is active, edits are not marked for it. A repetition of the upload would mark them.
-bool MarkWhatWasEnteredSince() {
-    return MarkPayrollServiceItems(GetSystemDate(), false, TaxServiceIsWantedNextYear()) && UnmarkPaychecksAtService();
-}
-
-// Whether the service may have a failed first upload, whose response was then lost. An upload without paychecks, as in
-// January, leaves none that could show whether it has arrived.
-bool FirstUploadMayHaveArrived() {
-    return GetPPayrollDynPrefs()->GetErrorRecoveryState() != 0 &&
-           (AnyOfHistoryIs(SentUnanswered) || !AnyOfHistoryIs(NeverSent));
-}
-
-bool Concerns(FirstUploadEvent event) {
-    switch (event) {
-    case FirstUploadEvent::DepositsAreCollected:
-    case FirstUploadEvent::DepositsAreNext:
-    case FirstUploadEvent::TaxServiceBegins: return !TaxServiceIsActive() && MarksMayBeOfFirstUpload();
-    case FirstUploadEvent::GivenUp:
-    case FirstUploadEvent::Failed: return TaxServiceIsActive() && MarksMayBeOfFirstUpload();
-    case FirstUploadEvent::StartsNextYear: return true; // the accepted upload has cleared what shows the earlier one
-    }
-    return false;
-}
-
-bool Settle(FirstUploadEvent event) {
-    switch (event) {
-    case FirstUploadEvent::DepositsAreCollected: return UnmarkHistory(/*afterUpdate=*/false);
-    case FirstUploadEvent::TaxServiceBegins:
-        return FirstUploadMayHaveArrived() ? MarkWhatWasEnteredSince() : UnmarkHistory();
-    case FirstUploadEvent::Failed: return FirstUploadMayHaveArrived() ? UnmarkPaychecksAtService() : UnmarkHistory();
-    default: return UnmarkHistory();
-    }
-}
-
 } // namespace
 
-bool MarksMayBeOfFirstUpload() {
+bool KeepFormerMarks() {
+    const ReadWatch reads;
+    if (!PutBackFormerMarks()) return false; // those of an earlier attempt
+    AllMarks marks = Load().value_or(AllMarks());
+    return AddMarks(marks) && !reads.Failed() && Store(marks) &&
+           DBPreferences::SetCompanyDBPreference(unconfirmedUpload, "true").Succeeded();
+}
+
+bool PutBackFormerMarks() {
+    const ReadWatch reads;
+    const std::optional<AllMarks> marks = Load();
+    if (!marks) return !reads.Failed();
+    RollbackOnExit transaction;
+    if (!transaction) return false;
+    const bool updateFollowed = GetPPayrollDynPrefs()->GetErrorRecoveryState() == 0; // the last post
+    const bool mayHaveArrived = !updateFollowed && std::ranges::none_of(*marks, HasNeverArrived);
+    AllMarks undecided;
+    for (const FormerMarks& former : *marks) {
+        TargType line;
+        if (!Read(former, line)) continue;
+        const Change change = ChangeOf(line, former, mayHaveArrived);
+        if (change == Change::Undecided) undecided.push_back(former);
+        else if (change != Change::None && !Apply(change, line, former)) return false;
+    }
+    const bool isSettled = undecided.empty() && !mayHaveArrived;
+    return (isSettled ? ForgetFormerMarks() : Store(undecided)) && !reads.Failed() && transaction.Commit();
+}
+
+bool FormerMarksAreKept() { return Kept().Exists(); }
+
+bool ForgetFormerMarks() { return !Kept().Exists() || Kept().Delete(); }
+
+bool FirstUploadIsUnconfirmed() {
     std::string isUnconfirmed;
     DBPreferences::GetCompanyDBPreference(unconfirmedUpload, isUnconfirmed);
     return isUnconfirmed == "true";
 }
 
-bool NoteFirstUpload(bool isUnconfirmed) {
+bool ConfirmFirstUpload() {
     const ReadWatch reads;
-    const bool wasUnconfirmed = MarksMayBeOfFirstUpload();
-    if (reads.Failed()) return false;
-    return isUnconfirmed == wasUnconfirmed ||
-           DBPreferences::SetCompanyDBPreference(unconfirmedUpload, isUnconfirmed ? "true" : "false").Succeeded();
-}
-
-bool SettleFirstUploadMarks(FirstUploadEvent event) {
-    const ReadWatch reads;
-    if (!Concerns(event)) return !reads.Failed();
-    RollbackOnExit transaction;
-    return transaction && Settle(event) && !reads.Failed() && transaction.Commit();
+    if (!FirstUploadIsUnconfirmed()) return !reads.Failed();
+    return ForgetFormerMarks() && !reads.Failed() &&
+           DBPreferences::SetCompanyDBPreference(unconfirmedUpload, "false").Succeeded();
 }

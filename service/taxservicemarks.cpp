@@ -31,6 +31,14 @@ DQEWrapper WaitingChecks() {
     return query;
 }
 
+// The service pays the taxes of that paycheck.
+bool HandOver(std::uint32_t line, TViewType view) {
+    return ChangeLine(line, view, [](TargType& stored) {
+        stored.SetOnService(true);
+        return true;
+    });
+}
+
 } // namespace
 
 bool HandChecksToTaxService(bool hadTaxService) {
@@ -48,14 +56,37 @@ bool HandChecksToTaxService(bool hadTaxService) {
         lacksTaxes |= isKnown;
     }
     const auto unmark = [](std::uint32_t line) { return ClearPayrollServiceTx(line, TVIEW_PAYCHECK, ClearEverSent); };
-    const auto handOver = [](std::uint32_t line) {
-        return ChangeLine(line, TVIEW_PAYCHECK, [](TargType& stored) {
-            stored.SetOnService(true);
-            return true;
-        });
-    };
+    const auto handOver = [](std::uint32_t line) { return HandOver(line, TVIEW_PAYCHECK); };
     return std::ranges::all_of(earlier, unmark) && std::ranges::all_of(later, handOver) &&
            (!lacksTaxes || GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1)) && transaction.Commit();
+}
+
+bool MarkPayrollSinceFirstUpload() {
+    const DateType32 start = GetOnTaxServiceDate();
+    if (start.IsZero()) return true;
+    DQEWrapper query;
+    for (const std::int32_t kind : {RowKind::Adjustments, RowKind::LiabilityPayments, RowKind::Paychecks})
+        query.SetTrans(kind);
+    for (const ColumnId column : {Col::Line, Col::View, Col::Date}) query.SetSelect(column);
+    query.SetStatement(Col::Date, SelectOp::AtLeast, FirstDateOfCalYear(start));
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_NOT_TO_SEND);
+    query.SetStatement(Col::EverSent, SelectOp::Equal, NeverSent); // the upload has carried the others
+    if (!query.DoQuery().Succeeded()) return false;
+    struct Found {
+        std::uint32_t line;
+        TViewType view;
+        bool isPaidByService;
+    };
+    std::vector<Found> found; // no query may run over data that is being changed
+    for (bool row = query.First(); row; row = query.Next()) {
+        const TViewType view = query.GetInt(1);
+        const bool isPaycheck = PSGetTxKind(view) == PSTXN_PAYCHECK;
+        found.push_back({query.GetUnsignedLong(0), view, isPaycheck && PSIsInOnServiceQtr(query.GetDateType(2))});
+    }
+    return std::ranges::all_of(found, [](const Found& one) {
+        return MarkPayrollServiceTx(one.line, one.view, /*renumber=*/false) &&
+               (!one.isPaidByService || HandOver(one.line, one.view));
+    });
 }
 
 bool UnmarkUnusedPayrollItems() {

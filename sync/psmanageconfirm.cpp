@@ -161,7 +161,7 @@ bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
     // The log comes first: lines that outlive their void's mark would be subtracted from a later run's advice again.
     if (!CWendraVoidPaycheckLog().ClearUpTo(m_lastVoided) || !ConfirmPayChecksSent(sent, /*accepted=*/true))
         return false;
-    const bool cleared = prefs.SetWendraSendFullPaycheckMods(false) && NoteFirstUpload(/*isUnconfirmed=*/false) &&
+    const bool cleared = prefs.SetWendraSendFullPaycheckMods(false) && ConfirmFirstUpload() &&
                          DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "false").Succeeded() &&
                          StoreCurrentVersions(VersionsOf(sent));
     if (!transaction.Commit() || !cleared) return false; // the commit comes first, to keep the confirmed records

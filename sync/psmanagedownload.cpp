@@ -205,16 +205,17 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
 // Returns PSStatSuccessWithText, which stops the exchange before its upload, if the user is to look at the payroll
 // first.
 PSStatErrCode CPayrollServiceManager::PrepareUpload(const UpdateProgress& progress) {
-    // The update may have shown that an unanswered first upload never arrived.
-    if (DepositUploadFollows(*m_pQueue) &&
-        !(SettleFirstUploadMarks(FirstUploadEvent::DepositsAreNext) && UnmarkUnusedPayrollItems()))
-        return Failed(PSStatNotProcessed);
-    if (UploadLacksTaxes()) WarnMsgO({HERE}, text::TaxServiceBeganDuringSend);
     const UploadHold hold = FindHold(progress);
     const bool stops = hold != UploadHold::None || progress.warned;
-    // A first upload carries the earlier paychecks.
+    // Only a first upload carries the year that one has marked, unless the tax service is to start next year.
+    const bool sendsYear = m_bSendTaxReady && !stops && !TaxServiceIsWantedNextYear();
+    if (!sendsYear && FormerMarksAreKept()) {
+        if (!PutBackFormerMarks()) return Failed(PSStatNotProcessed);
+        RebuildUploads();
+    }
+    if (DepositUploadFollows(*m_pQueue) && !UnmarkUnusedPayrollItems()) return Failed(PSStatNotProcessed);
+    if (UploadLacksTaxes()) WarnMsgO({HERE}, text::TaxServiceBeganDuringSend);
     const bool stopsFirstUpload = m_bSendTaxReady && stops && TaxServiceIsActive();
-    if (stopsFirstUpload && !SettleFirstUploadMarks(FirstUploadEvent::GivenUp)) return Failed(PSStatNotProcessed);
     const bool taxServiceBegan = progress.statusesBefore.taxService != ESG_FS_ACTIVE && TaxServiceIsActive();
     const bool leavesHistory = !m_bSendTaxReady && (taxServiceBegan || (m_lostHistory && TaxServiceIsActive()));
     if (stopsFirstUpload || (progress.attended && leavesHistory)) TellOfPaychecksBeforeTaxService();
@@ -224,7 +225,7 @@ PSStatErrCode CPayrollServiceManager::PrepareUpload(const UpdateProgress& progre
     return result;
 }
 
-// Of several reasons, the first one here is told.
+// Of several reasons, the final status tells the first one here. The message box about missing taxes comes beside any.
 UploadHold CPayrollServiceManager::FindHold(const UpdateProgress& progress) const {
     if (progress.lacksPaidPayroll) return UploadHold::PaidPayrollIsMissing;
     // The deposits of a first upload are history, so their age does not matter.
@@ -269,7 +270,6 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
         return PSStatSuccess; // with the old token
     }
     if (wouldHidePayroll) {
-        if (!SettleFirstUploadMarks(FirstUploadEvent::GivenUp)) return Failed(PSStatNotProcessed);
         WarnMsgO({HERE}, text::PayrollBeforeFirstUpload);
         RecordStatus(PSKindConfirmation, PSStatSuccessWithText);
         return PSStatSuccessWithText;
@@ -304,17 +304,18 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
 PSStatErrCode CPayrollServiceManager::TakeStartOfTaxService(const OEPayrollUpdateRs& response, OEString& message) {
     const ReadWatch reads;
     RollbackOnExit transaction; // without the status, the next update would misjudge what is settled here
-    if (!transaction || !ResetPaychecksNotReceived(response)) return Failed(PSStatNotProcessed);
-    // The service pays no taxes of the paychecks in a first upload, whether that has arrived or not.
-    const bool handsOver = !MarksMayBeOfFirstUpload();
-    if (!SettleFirstUploadMarks(FirstUploadEvent::TaxServiceBegins)) return Failed(PSStatNotProcessed);
+    if (!transaction || !ResetPaychecksNotReceived(response) || !PutBackFormerMarks())
+        return Failed(PSStatNotProcessed);
     // The service may have the payroll items only from uploads without a PIN, as in BeginTaxService.
     const bool areNumbered = GetPPayrollDynPrefs()->GetLocalNextPayrollItemID() > INITIAL_ID_VALUE;
     if (areNumbered && !PayrollItemAssignPSIDs(false, /*remarkNumbered=*/true)) return Failed(PSStatNotProcessed);
     const bool hadTaxService = GetPPayrollDynPrefs()->GetWendraDtActive() != 0;
     const PSStatErrCode statuses = StoreStatusesOfUpdate(response, message);
     if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
-    const bool settled = !handsOver || HandChecksToTaxService(hadTaxService);
+    // The company has paid the taxes of the checks in a first upload.
+    const bool hasFirstUpload = FormerMarksAreKept();
+    const bool settled =
+        HandChecksToTaxService(hadTaxService || hasFirstUpload) && (!hasFirstUpload || MarkPayrollSinceFirstUpload());
     return settled && !reads.Failed() && transaction.Commit() ? statuses : Failed(PSStatNotProcessed);
 }
 
@@ -428,5 +429,5 @@ bool CPayrollServiceManager::ResetPaychecksNotReceived(const OEPayrollUpdateRs& 
     if (lost.changed) RebuildUploads();
     m_freedTooOldDeposit |= lost.tooOldDeposit;
     m_lostHistory |= lost.history;
-    return !lost.failed && (!lost.history || m_bSendTaxReady || SettleFirstUploadMarks(FirstUploadEvent::GivenUp));
+    return !lost.failed;
 }

@@ -104,7 +104,7 @@ bool ServiceHasWithdrawnTaxes() {
 // before. A failed first upload leaves the year's paychecks waiting, which must not bar its repetition.
 bool PaychecksMustGoFirst() {
     const ReadWatch reads;
-    const bool isRepeated = !TaxServiceIsPending() || MarksMayBeOfFirstUpload();
+    const bool isRepeated = !TaxServiceIsPending() || FirstUploadIsUnconfirmed();
     return UnpaidPaychecksWait() || UrgentVoidsWait() || (!isRepeated && ExistPaychecksToSend()) || reads.Failed();
 }
 
@@ -168,11 +168,11 @@ bool MarkInitialData(bool startsNextYear) {
     if (!SetStartupDDItem() || !CreatePayrollServiceVendor()) return false;
     const ReadWatch reads;
     RollbackOnExit transaction;
-    return transaction && SetDefaultServerIDs(false) &&
+    return transaction && KeepFormerMarks() && SetDefaultServerIDs(false) &&
            MarkPayrollServiceItems(GetSystemDate(), false, startsNextYear, ClearEverSent) &&
            MarkAll<CCPayItem>({GetPayItemListPtr(), AllRecordsView, ShowInactive}) &&
            MarkAll<CPayrollEmployee>({GetNameListPtr(), EmployeeView, ShowInactive}) &&
-           GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1) && NoteFirstUpload(/*isUnconfirmed=*/true) &&
+           GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1) &&
            GetPPayrollDynPrefs()->SetPSOnlineActiveDate({}) && // that of an earlier sign-up
            !reads.Failed() && transaction.Commit();
 }
@@ -194,12 +194,6 @@ InitialPSDataResultType Exchange(const QueueGuard& queue, DateType32 filingStart
     // The session also succeeds when the update makes it hold the data back.
     if (succeeded) return queue->GetPayrollDataQueueItem() ? InitialDataNotSent : InitialDataSent;
     return IsSignOnDateOutOfTolerance() ? InitialDataClockDiffers : InitialDataNotSent;
-}
-
-// Payroll that is sent before the repetition must not carry the year, which the upload has marked.
-InitialPSDataResultType AfterFailure(InitialPSDataResultType result) {
-    if (!SettleFirstUploadMarks(FirstUploadEvent::Failed)) Log::CheckFailed("SettleFirstUploadMarks(Failed)");
-    return result;
 }
 
 InitialPSDataResultType GoOnline(DateType32 today) {
@@ -242,7 +236,7 @@ namespace {
 
 bool UploadIsUnconfirmed() {
     const CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
-    if (!TaxServiceIsActive() || !MarksMayBeOfFirstUpload() || prefs.GetPSOnlineActiveDate().IsValid()) return false;
+    if (!TaxServiceIsActive() || !FirstUploadIsUnconfirmed() || prefs.GetPSOnlineActiveDate().IsValid()) return false;
     // A repetition must neither move the start of the service nor carry paychecks that the service is to pay.
     if (DateToQuarter(GetOnTaxServiceDate()) < DateToQuarter(GetSystemDate()) || UnpaidPaychecksWait()) return false;
     // A backup from before the sign-up looks unconfirmed too, but the update brings the payroll that has followed.
@@ -264,25 +258,16 @@ bool CheckServiceCanStart(bool uploadIsUnconfirmed) {
 }
 
 InitialPSDataResultType UploadInitialData(bool startsNextYear, bool fileThisQuarter, DateType32 initialDate) {
-    // An attempt to start this year has marked its payroll, which this upload leaves out.
-    const ReadWatch reads;
-    const bool leavesMarks = startsNextYear && (MarksMayBeOfFirstUpload() || reads.Failed());
     if (!MarkInitialData(startsNextYear)) {
         Log::Error("PS_ERROR: the data of the first upload could not be marked\n");
         return RefuseUnprepared();
     }
     const QueueGuard queue(BalanceFileTransfer);
-    if (!queue) return AfterFailure(InitialDataNotSent);
+    if (!queue) return InitialDataNotSent;
     const OnlineConnectionGuard connection;
     const std::int32_t quarter = DateToQuarter(initialDate) + (fileThisQuarter ? 0 : 1);
     const InitialPSDataResultType result = Exchange(queue, QuarterToDate(quarter, FirstDayOfPeriod));
-    if (result != InitialDataSent) return AfterFailure(result);
-    if (leavesMarks && !SettleFirstUploadMarks(FirstUploadEvent::StartsNextYear)) {
-        Log::CheckFailed("SettleFirstUploadMarks(StartsNextYear)");
-        if (!NoteFirstUpload(/*isUnconfirmed=*/true)) Log::CheckFailed("NoteFirstUpload(true)"); // so it is repeated
-        return InitialDataNotSent;
-    }
-    if (PSDebugFlag("DebugDownloadPatch", true))
+    if (result == InitialDataSent && PSDebugFlag("DebugDownloadPatch", true))
         DownloadChannelInForeground(DeliverySystemChannelMap::Instance().MapPatchNameInChannelList("Patch~Payroll"));
     return result;
 }

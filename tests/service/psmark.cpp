@@ -102,18 +102,17 @@ protected:
     }
 };
 
-TEST_F(SendMarks, AWaitingTaxAdjustmentIsTakenForThatOfAFirstUploadOnlyAfterOne) {
+TEST_F(SendMarks, AWaitingTaxAdjustmentLosesOnlyTheMarkOfAFirstUpload) {
     const std::uint32_t adjustment = Store(TVIEW_LIABADJUST, {9, 10, 2024}, CCPayItem(1));
-    for (const bool hasFailed : {false, true}) {
-        ASSERT_TRUE(NoteFirstUpload(hasFailed));
-        for (const FirstUploadEvent event :
-             {FirstUploadEvent::DepositsAreCollected, FirstUploadEvent::DepositsAreNext,
-              FirstUploadEvent::TaxServiceBegins, FirstUploadEvent::GivenUp, FirstUploadEvent::Failed}) {
-            ASSERT_TRUE(MarkPayrollServiceTx(adjustment, TVIEW_LIABADJUST, false));
-            EXPECT_TRUE(SettleFirstUploadMarks(event));
-            const bool isUnmarked = hasFailed && event >= FirstUploadEvent::GivenUp; // the tax service is active
-            EXPECT_EQ(StateOf(adjustment), isUnmarked ? ONLINE_NOT_TO_SEND : ONLINE_TO_SEND) << int(event);
-        }
+    for (const bool waitedBefore : {false, true}) {
+        ASSERT_TRUE(!waitedBefore || MarkPayrollServiceTx(adjustment, TVIEW_LIABADJUST, false));
+        ASSERT_TRUE(KeepFormerMarks());
+        ASSERT_TRUE(MarkPayrollServiceTx(adjustment, TVIEW_LIABADJUST, false));
+        ASSERT_TRUE(PutBackFormerMarks());
+        EXPECT_EQ(StateOf(adjustment), waitedBefore ? ONLINE_TO_SEND : ONLINE_NOT_TO_SEND);
+        ASSERT_TRUE(MarkPayrollServiceTx(adjustment, TVIEW_LIABADJUST, false));
+        ASSERT_TRUE(PutBackFormerMarks());
+        EXPECT_EQ(StateOf(adjustment), ONLINE_TO_SEND) << "marked since";
     }
 }
 

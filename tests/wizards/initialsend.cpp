@@ -59,6 +59,11 @@ public:
         service.SetServices(userId, std::nullopt, Status::Applied);
     }
 
+    static std::uint32_t NewestCheck() {
+        return static_cast<std::uint32_t>(Number(
+            "SELECT max(rec) FROM trans WHERE view = 20 AND rec NOT IN (SELECT trans FROM line WHERE ddAccountNumber "
+            "<> '')"));
+    }
     static InitialPSDataResultType Upload() { return SendInitialPSData(false, true, GetSystemDate()); }
     static std::string ThisYear() { return " AND t.date >> 16 = " + std::to_string(GetSystemDate().GetYear()); }
     bool WasShown(TextId text) const { return std::ranges::count(desk.boxes, text.entry, &Box::entry) != 0; }
@@ -90,12 +95,12 @@ public:
     }
 
     // Lets an attempt fail. The service refuses a paycheck whose lines don't add up.
-    void WithFault(const std::string& fault, const std::function<void()>& attempt) {
+    void WithFault(const std::string& fault, const std::function<void()>& attempt, Pass pass = Pass::Data) {
         const char* const raiseNetPay =
             "UPDATE line SET amount = amount - ? WHERE position = 0 AND trans = (SELECT max(rec) FROM trans WHERE "
             "view = 20 AND rec NOT IN (SELECT trans FROM line WHERE ddAccountNumber <> ''))";
         if (fault == "refused") RunSql(raiseNetPay, 1);
-        else service.Misbehave(fault, 1, Pass::Data);
+        else service.Misbehave(fault, 1, pass);
         attempt();
         if (fault == "refused") RunSql(raiseNetPay, -1);
     }
@@ -217,7 +222,7 @@ TEST_F(FirstUpload, ForNextYearLeavesNoMarksOfAnAttemptToStartThisYear) {
         WithFault(fault, [] { EXPECT_EQ(UploadInitialData(false, true, GetSystemDate()), InitialDataNotSent); });
     const auto marked = Number("SELECT max(rec) FROM trans WHERE view = 20 AND onlineState = 1 AND NOT onService");
     Refuse(StoreOperation::Write, {.table = "trans", .record = static_cast<std::uint32_t>(marked)});
-    EXPECT_EQ(SendInitialPSData(true, false, GetSystemDate()), InitialDataNotSent);
+    EXPECT_EQ(SendInitialPSData(true, false, GetSystemDate()), InitialDataNotActivated);
     ASSERT_EQ(SendInitialPSData(true, false, GetSystemDate()), InitialDataSent);
     EXPECT_THAT(WaitingMarks(), IsEmpty());
     const std::int64_t deposited = service.Holdings(userId).Deposited();
@@ -299,7 +304,7 @@ TEST_F(FirstUpload, NeedsARecentDateOfThisQuarterAndAStart) {
     EXPECT_EQ(SendInitialPSData(false, true, {7, 1, 2025}), InitialDataBadStart);
     EXPECT_EQ(SendInitialPSData(false, true, {7, 2, 2025}), InitialDataSent);
 
-    ASSERT_TRUE(NoteFirstUpload(/*isUnconfirmed=*/true));
+    ASSERT_TRUE(KeepFormerMarks());
     GetPPayrollDynPrefs()->SetPSOnlineActiveDate({});
     desk.AnswerText("Time of the payroll service", "Yes");
     service.SetClock(Clock::Seconds() + 4 * 24 * 3600);
@@ -441,15 +446,14 @@ TEST_F(FirstUpload, ALostResponseInJanuaryLeavesNoLaterPaycheckBehind) {
     EXPECT_TRUE(Update().updated); // brings the activation
     EXPECT_EQ(Number("SELECT count(*) FROM trans WHERE view = 20 AND onlineState = 1"), 1);
     ASSERT_TRUE(Send().sent) << testing::PrintToString(desk.Texts());
+    EXPECT_GT(Withdrawn(), 0) << "the taxes of that check";
     ExpectTheYearOnceOnBothSides();
 }
 
 // The company may have paid the taxes of its checks itself, so it decides which of them the service is to have.
 TEST_F(FirstUpload, AnActivationWithoutOneTellsOfThePaychecksThatTheServiceLacks) {
     ApplyWithDirectDeposit();
-    const auto check = host::CopyPaycheck(static_cast<std::uint32_t>(Number(
-        "SELECT max(rec) FROM trans WHERE view = 20 AND rec NOT IN (SELECT trans FROM line WHERE ddAccountNumber <> "
-        "'')")));
+    const auto check = host::CopyPaycheck(NewestCheck());
     check->SetDate({3, 25, 2025});
     ASSERT_TRUE(host::SaveTransaction(*check));
     const auto waiting = [] { return Number("SELECT count(*) FROM trans WHERE view = 20 AND onlineState = 1"); };
@@ -481,7 +485,8 @@ TEST_F(FirstUpload, ThatHasFailedCanBeRepeatedAfterAStartByTheProvider) {
     ASSERT_TRUE(Update().updated);
     service.Misbehave("gateway-down", 1, Pass::Update);
     EXPECT_EQ(Upload(), InitialDataNotSent);
-    EXPECT_EQ(Number("SELECT count(*) FROM trans WHERE view = 20 AND onlineState = 1"), 0) << "a send would carry them";
+    host::PayrollWaits(); // collects what another send would carry
+    EXPECT_EQ(Number("SELECT count(*) FROM trans WHERE view = 20 AND onlineState = 1"), 0);
     ASSERT_EQ(Upload(), InitialDataSent) << testing::PrintToString(desk.Texts());
     ExpectTheYearOnceOnBothSides();
 }
@@ -512,6 +517,36 @@ TEST_F(FirstUpload, DepositsArePaidBetweenActivationAndStartWithoutTaxes) {
     EXPECT_GT(service.Holdings(userId).Deposited(), deposited);
     EXPECT_EQ(Withdrawn() - withdrawn, service.Holdings(userId).Deposited() - deposited);
 }
+
+enum class AfterFailure : std::uint8_t { ASend, ARepetitionThatFails, AStartByTheProvider };
+
+class CheckAfterFailedUpload : public FirstUpload, public testing::WithParamInterface<AfterFailure> {};
+
+TEST_P(CheckAfterFailedUpload, IsUploadedAsUsualByACompanyThatUploadsItsChecks) {
+    SetFeatureStatus(FeatureCLOUD2);
+    ApplyWithDirectDeposit();
+    const auto failToUpload = [this] {
+        WithFault(
+            "gateway-down", [] { EXPECT_EQ(Upload(), InitialDataNotActivated); }, Pass::Update);
+    };
+    failToUpload();
+    const auto check = host::CopyPaycheck(NewestCheck());
+    check->SetDate({3, 25, 2025});
+    ASSERT_TRUE(host::SaveTransaction(*check));
+    if (GetParam() == AfterFailure::ARepetitionThatFails) failToUpload();
+    const bool taxServiceStarts = GetParam() == AfterFailure::AStartByTheProvider;
+    if (taxServiceStarts) staff.StartTaxService("2025-03-04");
+    const std::int64_t withdrawn = Withdrawn();
+    ASSERT_TRUE(Send().sent || Send().sent) << testing::PrintToString(desk.Texts());
+    const auto id = Number("SELECT payrollServiceID FROM trans WHERE rec = " + std::to_string(check->GetRecNum()));
+    const auto held = service.Holdings(userId).paychecks;
+    EXPECT_EQ(std::ranges::count(held, id, &host::ServiceHoldings::Entry::id), 1);
+    EXPECT_EQ(Withdrawn() > withdrawn, taxServiceStarts) << "the taxes of that check";
+}
+
+INSTANTIATE_TEST_SUITE_P(Companies, CheckAfterFailedUpload,
+                         testing::Values(AfterFailure::ASend, AfterFailure::ARepetitionThatFails,
+                                         AfterFailure::AStartByTheProvider));
 
 enum class Applicant : std::uint8_t { IsNew, HasDeposits, HasDepositsAndWithdraws };
 

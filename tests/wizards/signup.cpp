@@ -492,7 +492,7 @@ TEST_F(SignUpWalk, APayrollAfterACutUploadAndAnUpdateIsPaidByAnOrdinarySend) {
     ASSERT_TRUE(report.sent) << report.message;
     EXPECT_EQ(AmountsAtService(), AmountsOfThisYear());
     EXPECT_EQ(service.Holdings(UserId()).transactions.size(), before.transactions.size() + 1);
-    ASSERT_TRUE(NoteFirstUpload(/*isUnconfirmed=*/true)); // as when a restored backup signs up again
+    ASSERT_TRUE(KeepFormerMarks()); // as when a restored backup signs up again
     EXPECT_FALSE(SignUpUploadIsUnconfirmed()) << "a first upload would carry paychecks that the service has paid";
 }
 
