@@ -19,6 +19,7 @@
 #include "host/windows/results.h"
 #include "resources/texts/confirmations.h"
 #include "service/psdates.h"
+#include "service/psidshared.h"
 #include "service/servicestates.h"
 #include "service/waitingpaychecks.h"
 #include "sync/historicalpaychecksmarking.h"
@@ -263,8 +264,11 @@ int SendWaiting(const Connection& connection, const std::string& company) {
 }
 
 bool SendEarlierPayroll() {
-    // Only an update shows that a deposit whose response was lost has not arrived, so that a check can replace it.
-    const bool isUpdated = host::SendsDeposits() || !host::ServiceMayHavePaid() || UpdateWithoutSendCenter();
+    // Only an update shows that a deposit whose response was lost has not arrived, so that a check can replace it, and
+    // what the service has paid since a backup was made that is now restored.
+    const bool mayHavePaid =
+        host::ServiceMayHavePaid() || (!host::UploadsInBackground() && OtherCopyHasNewerPaychecks());
+    const bool isUpdated = host::SendsDeposits() || !mayHavePaid || UpdateWithoutSendCenter();
     if (!host::CanSend() || host::UploadsInBackground() || host::OnlyReportsUsage())
         return isUpdated || GoesOnWithoutUpdate();
     const Outcome outcome = Send(Next::NewPayroll).payroll;

@@ -46,6 +46,12 @@ bool HasFolder(const CSharedInfo& shared) {
 // Tokens and next IDs use all 32 bits, and a token may have more.
 std::uint64_t Number(const char* text) { return std::strtoull(text, nullptr, 10); }
 
+// The first number that the copies of this company share in that section, or 0.
+std::uint64_t SharedNumber(TextId section) {
+    char text[255] = {};
+    return PSReadSharedInfo(section.entry, ServiceUserID().c_str(), text, sizeof text) > 0 ? Number(text) : 0;
+}
+
 } // namespace
 
 std::int32_t PSReadSharedInfo(std::int16_t item, const char* key, char* out, std::int32_t size) {
@@ -76,16 +82,12 @@ void PSWriteLocalNextIDs() {
 }
 
 bool IsPSTokenOutOfSynch() {
-    const std::string user = ServiceUserID();
-    const CPayrollDynPrefs& own = *GetPPayrollDynPrefs();
-    char token[11] = {};
-    if (PSReadSharedInfo(text::LastTokenSection.entry, user.c_str(), token, sizeof token) > 0 &&
-        Number(token) > Number(own.GetWendraToken().c_str())) {
-        return true;
-    }
-    char ids[255] = {}; // the next paycheck ID comes first
-    return PSReadSharedInfo(text::NextIDsSection.entry, user.c_str(), ids, sizeof ids) > 0 &&
-           Number(ids) > own.GetLocalNextPayCheckID();
+    return SharedNumber(text::LastTokenSection) > Number(GetPPayrollDynPrefs()->GetWendraToken().c_str()) ||
+           OtherCopyHasNewerPaychecks();
+}
+
+bool OtherCopyHasNewerPaychecks() {
+    return SharedNumber(text::NextIDsSection) > GetPPayrollDynPrefs()->GetLocalNextPayCheckID(); // it comes first
 }
 
 void PSWarnOutOfSyncToken() {

@@ -8,4 +8,7 @@ std::int32_t PSReadSharedInfo(std::int16_t item, const char* key, char* out, std
 bool PSWriteSharedInfo(std::int16_t item, const char* key, const char* value);
 void PSWriteLocalNextIDs();
 PAYROLL_API bool IsPSTokenOutOfSynch();
+// Whether another copy has given paychecks IDs that this one does not know. That also tells a restored backup after the
+// end of direct deposit, which empties the token.
+PAYROLL_API bool OtherCopyHasNewerPaychecks();
 PAYROLL_API void PSWarnOutOfSyncToken();

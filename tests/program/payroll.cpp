@@ -449,6 +449,25 @@ TEST_F(Payroll, ABackupRestoredOnAnotherComputerPaysNoPeriodAgain) {
     EXPECT_EQ(Held().paychecks.size(), 18u);
 }
 
+// Its token is empty, so only the next IDs show that it is out of date.
+TEST_F(Payroll, ABackupFromATimeWithoutDirectDepositPaysNoPeriodAgain) {
+    const auto enrol = [this] {
+        for (std::int32_t page = 0; page < 2; ++page) Pipe({"enrol", "direct-deposit", "florist"}, "page\n1\n");
+    };
+    const Arguments pay{"pay", "florist"};
+    enrol();
+    Expect(pay, 0);
+    Expect({"feature", "DD", "TERMINATED", "florist"}, 0);
+    Copy("florist.company", "backup");
+    enrol();
+    Expect(pay, 0);
+
+    Copy("backup", "florist.company");
+    Expect(pay, 1, "had payroll that this company file lacked");
+    Expect(pay, 0, "has paid the period that ends on 03/20/2025");
+    EXPECT_THAT(Payrolls("florist"), ElementsAre("3/11: 2/21-3/6 x2", "4/8: 3/21-4/3 x2"));
+}
+
 TEST_F(Payroll, ABackupRestoredWithDirectDepositAlonePaysNoPeriodAgain) {
     for (std::int32_t page = 0; page < 2; ++page) Pipe({"enrol", "direct-deposit", "florist"}, "page\n1\n");
     const Arguments pay{"pay", "florist"};
