@@ -148,8 +148,8 @@ bool StoreStatus(Source source, FSFeature feature, std::int32_t newStatus, bool 
     const ReadWatch reads;
     ForgetCachedStatuses();
     const std::int32_t oldStatus = GetFeatureActivationStatus(feature);
-    const bool hadService = UsesAnyService();
-    const bool wasNumbered = GetPPayrollDynPrefs()->GetLocalNextEmployeeID() > INITIAL_ID_VALUE;
+    const bool isFirstService = feature == FeatureDD && newStatus == ESG_FS_ACTIVE && !UsesAnyService() &&
+                                GetPPayrollDynPrefs()->GetLocalNextEmployeeID() <= INITIAL_ID_VALUE;
     if (!Log::Check(transaction && !reads.Failed(), "FALSE", Here())) return false;
     if (IsOutdated(source, feature, oldStatus, newStatus)) return true;
     const std::int32_t oldSubtype = AgreementSubtype();
@@ -164,7 +164,6 @@ bool StoreStatus(Source source, FSFeature feature, std::int32_t newStatus, bool 
     const bool changed = newStatus != oldStatus;
     if (changed && !ApplyEffects(feature, oldStatus, newStatus, initialise)) return false;
     // The page on which a company enrols for the first time has got its information. Elsewhere, a change may wait.
-    const bool isFirstService = feature == FeatureDD && newStatus == ESG_FS_ACTIVE && !hadService && !wasNumbered;
     if (isFirstService && !GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(0)) return false;
     if (!Log::Check(!reads.Failed() && transaction.Commit(), "FALSE", Here())) return false;
     FollowPlanChange(oldSubtype);

@@ -7,8 +7,9 @@
 
 class CArguments;
 
-// Stores a new status and applies its effects, all or nothing. `initialise` is set when the company starts the service
-// from scratch.
+// Stores a new status and applies its effects, all or nothing. `initialise` is 0: with 1, for developers, a start of
+// the tax service marks the payroll of the whole year. A company hands that over by the first upload
+// (wizards/initialsend.h).
 PAYROLL_API void PSOnStatusChange(FSFeature feature, std::int32_t newStatus, std::uint8_t initialise);
 // The same without `initialise`, for a status that comes from the service or the sign-up: "applied for" never replaces
 // an active direct deposit. Returns false on failure.
