@@ -223,3 +223,8 @@ bool ReturnIsTurnedDown(const std::string& userId) {
     const std::optional<FormerIDs> ids = Load();
     return ids && ids->account.isPutBack ? LeaveAccount(userId) : !reads.Failed();
 }
+
+bool AppliesAgain() {
+    Account account;
+    return Kept().Read(&account, sizeof account) == dbFound && account.isPutBack;
+}

@@ -1,7 +1,8 @@
 #pragma once
 // What the company file knows of its account at the payroll service: the service IDs and send marks of its records.
 // Leaving the service clears them, but keeps a copy aside, which a return to the same account puts back. After that the
-// company is as if it had never been away.
+// company goes on as before. But payroll that was never sent stays out, and the tax service brings back what was
+// deleted meanwhile.
 #include "service/psmark.h"
 
 #include <string>
@@ -21,3 +22,6 @@ bool ReturnToAccount(const ClassicPayrollService& service, bool isAccepted);
 // Call this when an application ends that way, and no service or upload is left: a company that had returned only with
 // it leaves again.
 bool ReturnIsTurnedDown(const std::string& userId);
+// Whether the company has its IDs back only with an application, which may still be turned down. No service is active
+// then, but what changes must be marked, or the first update would undo it. The caller must check a ReadWatch.
+bool AppliesAgain();

@@ -19,6 +19,7 @@
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/payrolltransaction.h"
 #include "resources/texts/working.h"
+#include "service/accountreturn.h"
 #include "service/behaviours.h"
 #include "service/ddsendhelper.h"
 #include "service/psidqueries.h"
@@ -163,7 +164,7 @@ private:
 bool PSShouldMarkToSend(PSServiceType services) {
     return !PayrollServiceDownloadingData() &&
            (PSTestServiceStatus(services, PSServiceActive) || DDSendHelper::IsDDSendAvailable() ||
-            NonDDHelper::GetInstance().GetNonDDEligibilityStatus());
+            NonDDHelper::GetInstance().GetNonDDEligibilityStatus() || AppliesAgain());
 }
 
 void PSMarkToSend(CAbstractEdListElement* element) {

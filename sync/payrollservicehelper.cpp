@@ -21,6 +21,7 @@
 #include "resources/texts/restrictions.h"
 #include "rules/paycheckrules.h"
 #include "rules/restrictiongate.h"
+#include "service/accountreturn.h"
 #include "service/behaviours.h"
 #include "service/payqueries.h"
 #include "service/payrollstatus.h"
@@ -206,10 +207,25 @@ bool IsStoredAsUnpaidCheck(CPayrollTransaction& paycheck) {
     return stored && !HasDirectDepositTarget(*stored) && paycheck.GetDate() >= GetSystemDate();
 }
 
+// Whether the tax service has withdrawn the taxes of this check before it ended. A void gets them back.
+bool HasWithdrawnTaxes(CPayrollTransaction& check) {
+    const TransTag* const stored = StoredRecord(&check);
+    return GetPPayrollDynPrefs()->GetWendraDtActive() != 0 && stored && !HasDirectDepositTarget(*stored) &&
+           check.GetPayrollServiceID() != 0 && check.GetOnService() && check.GetPayrollEverSent() == EverSent;
+}
+
 // Applies to a stored transaction that the service has and that the restrictions protect.
 bool IsProtected(CPayrollTransaction* transaction) {
     return DoRestrictionsApply(RestrictIfEitherActive, false) &&
            !CanTransactionBeChangedWithoutRestrictions(transaction->GetTEditHandle());
+}
+// Whether a deletion would leave the service with a transaction that still counts, although no service is active: it
+// pays a deposit until it learns of a void, and a company that has applied again goes on with what it has sent before.
+bool CountsWithoutService(CPayrollTransaction& transaction) {
+    const TransTag* const stored = StoredRecord(&transaction);
+    if (!stored || !CanRestrict() || transaction.GetPayrollEverSent() == NeverSent) return false;
+    const bool isStillPaid = HasDirectDepositTarget(*stored) && stored->GetMaster()->GetDate() >= GetSystemDate();
+    return isStillPaid || AppliesAgain();
 }
 bool IsRestrictedOnService(CPayrollTransaction* transaction) {
     return PSRestrictOnServicePayrollTx(StoredRecord(transaction), 0) != 0;
@@ -249,11 +265,13 @@ std::int32_t CPayrollServiceHelper::SetDataBeforeRecord() try {
             if (!Mark(date, deposit)) return RESULT_NOT_PREPARED;
         }
     } else if (isPaycheck && DirectDepositIsActive()) {
-        if (deposit && !Mark(date, deposit)) return RESULT_NOT_PREPARED;
-        if (!deposit && ShouldUnmark()) TakeOffService(transaction);
-    } else if (deposit && transaction.IsVoid() && transaction.GetPayrollServiceID() != 0 &&
-               transaction.GetPayrollEverSent() != NeverSent) {
-        // The service pays this deposit until it learns of the void, which waits for direct deposit to begin again.
+        const bool hasTaxes = !deposit && HasWithdrawnTaxes(transaction);
+        if ((deposit || (hasTaxes && transaction.IsVoid())) && !Mark(date, deposit)) return RESULT_NOT_PREPARED;
+        if (!deposit && !hasTaxes && ShouldUnmark()) TakeOffService(transaction);
+    } else if (transaction.GetPayrollServiceID() != 0 && transaction.GetPayrollEverSent() != NeverSent &&
+               ((deposit && transaction.IsVoid()) || AppliesAgain())) {
+        // The service pays a deposit until it learns of the void, which waits for direct deposit to begin again. The
+        // first update after a new application would undo any change.
         if (!Mark(date, deposit)) return RESULT_NOT_PREPARED;
     }
     if (deposit && DirectDepositIsInUse()) ShowAsDeposit(transaction);
@@ -373,7 +391,7 @@ std::int32_t CPayrollServiceHelper::CheckDeletion() try {
 
 std::int32_t CPayrollServiceHelper::_PreLockValidateForDelete() {
     const TransTag* stored = StoredRecord(m_pTransaction);
-    if (!stored || !IsProtected(m_pTransaction)) return 0;
+    if (!stored || !(IsProtected(m_pTransaction) || CountsWithoutService(*m_pTransaction))) return 0;
     for (std::int32_t i = 1; i <= stored->GetNumTargets(); ++i) {
         const CCPayItem item = stored->GetTarget(i)->GetPayItem();
         if (item.IsValid() && (item.GetOnPayrollService() || item.IsDirDep())) return RESULT_ITEM_ON_SERVICE;
@@ -521,6 +539,12 @@ bool FilingServicePays(const Util::TString& status) {
            status == EFPStatusText(LiabilityPayment::EFPAcknowledged);
 }
 
+// Also without a response, which may be lost.
+bool AgencyMayHave(const TransTag& payment) {
+    const Util::TString& status = payment.GetMaster()->Fields().ePayStatus;
+    return FilingServicePays(status) || status == EFPStatusText(LiabilityPayment::EFPSent);
+}
+
 // Compares line by line, since the agency has the amount of each tax.
 bool HasSameAmounts(const TransTag& a, const TransTag& b) {
     bool isSame = a.GetNumTargets() == b.GetNumTargets();
@@ -534,8 +558,7 @@ bool HasSameAmounts(const TransTag& a, const TransTag& b) {
 // Void has asked the user whether the agency has returned the payment.
 std::int32_t CLiabilityCheckPayrollServiceHelper::PreLockValidate() {
     const TransTag* const stored = StoredRecord(m_pTransaction);
-    const bool isProtected =
-        stored && !m_pTransaction->IsVoid() && FilingServicePays(stored->GetMaster()->Fields().ePayStatus);
+    const bool isProtected = stored && !m_pTransaction->IsVoid() && AgencyMayHave(*stored);
     return isProtected && !HasSameAmounts(*m_pTransaction->GetTEditHandle()->GetTrans(), *stored)
                ? RESULT_PAYMENT_SUBMITTED
                : 0;
@@ -545,10 +568,8 @@ std::int32_t CLiabilityCheckPayrollServiceHelper::PreLockValidate() {
 std::int32_t CLiabilityCheckPayrollServiceHelper::SetDataBeforeRecord() try {
     const ReadWatch reads; // without its present state, the payment could get other amounts than the agency
     TransTag now;
-    const bool isProtected =
-        StoredRecord(m_pTransaction) && !m_pTransaction->IsVoid() &&
-        TransTag::ReadTrans(m_pTransaction->GetRecNum(), &now) &&
-        FilingServicePays(now.GetMaster()->Fields().ePayStatus);
+    const bool isProtected = StoredRecord(m_pTransaction) && !m_pTransaction->IsVoid() &&
+                             TransTag::ReadTrans(m_pTransaction->GetRecNum(), &now) && AgencyMayHave(now);
     if (reads.Failed()) return RESULT_NOT_PREPARED;
     const bool changes = isProtected && !HasSameAmounts(*m_pTransaction->GetTEditHandle()->GetTrans(), now);
     return changes ? RESULT_WAS_SENT : CPayrollServiceHelper::SetDataBeforeRecord();

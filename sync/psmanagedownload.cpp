@@ -23,6 +23,7 @@
 #include "resources/texts/restrictions.h"
 #include "resources/texts/service.h"
 #include "resources/texts/status.h"
+#include "service/accountreturn.h"
 #include "service/behaviours.h"
 #include "service/firstuploadmarks.h"
 #include "service/fsfeatures.h"
@@ -244,6 +245,7 @@ bool CPayrollServiceManager::UploadLacksTaxes() const {
 PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, UpdateProgress& progress) {
     if (!DisplayComplSettingsMessage(response)) return PSStatAborted;
     const ReadWatch reads; // with a service that could not be read, data would be skipped and never sent again
+    const bool appliedAgain = AppliesAgain();
     // The response to an upload of a company without direct deposit reports the statuses too, and they are stored then.
     const bool leavesStatuses =
         IsBackground() || (DepositUploadFollows(*m_pQueue) && NonDDHelper::GetInstance().GetNonDDEligibilityStatus());
@@ -261,7 +263,9 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
     if (!PSStatusLog::IsStatusOK(ids)) return Failed(ids == PSStatRecordsLocked ? ids : PSStatNotProcessed);
 
     OEPayrollUpdateData* const data = response.GetPayrollUpdateData();
-    const bool downloads = data && ExchangeAppliesDownloads();
+    // A company whose new application is turned down leaves its account again, and would take all that it has for new.
+    const bool hasLeftAgain = appliedAgain && NoServiceIsInUse();
+    const bool downloads = data && !hasLeftAgain && ExchangeAppliesDownloads();
     const bool leavesList = !m_bDisasterRecovery && LeavesListToSendCenter(*m_pQueue); // a recovered file lacks all
     const bool wouldHidePayroll = (m_bSendTaxReady || leavesList) && FileLacksPayroll(response);
     if (reads.Failed()) return Failed(PSStatNotProcessed);

@@ -63,8 +63,8 @@ public:
     virtual std::int32_t FillInTxn(TransTag*); // the helper's transaction is a copy, and new to the service
     virtual std::int32_t PreLockValidate() { return 0; }
     // Call this while the transaction is locked. Returns RESULT_NOT_PREPARED if no ID could be assigned or a log not
-    // written, and RESULT_WAS_SENT if a paycheck has been sent since PreLockValidate: abort the edit. Returns E_FAIL if
-    // a marking handler failed: the host saves the paycheck anyway.
+    // written, and RESULT_WAS_SENT if a paycheck has been sent, or a tax payment submitted, since PreLockValidate:
+    // abort the edit. Returns E_FAIL if a marking handler failed: the host saves the paycheck anyway.
     virtual std::int32_t SetDataBeforeRecord();
     virtual std::int32_t ValidatePayrollServiceID(std::uint32_t) { return 0; }
     // Asks the user if money may have moved, also for a tax payment that the agency may have. Holds the transaction's

@@ -264,12 +264,14 @@ TEST_F(Enrol, AVoidThatMustWaitForTheSignUpIsNamed) {
     EXPECT_THAT(Step({"send", "bakery"}, ""), HasSubstr("1 voided paycheck"));
 }
 
-TEST_F(Enrol, ADeletionAfterTheEndOfDirectDepositSaysThatTheServiceKeepsThePaycheck) {
+TEST_F(Enrol, ADepositThatIsStillToBePaidIsNotDeletedAfterTheEndOfDirectDeposit) {
     for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
     Step({"pay", "florist"}, "");
     Step({"feature", "DD", "TERMINATED", "florist"}, "");
     const std::string sent = Sql("SELECT min(rec) FROM trans WHERE onlineState = 2 AND view = 20", "florist").at(0);
-    EXPECT_THAT(Step({"delete", sent, "florist"}, ""), HasSubstr("not told of this"));
+    EXPECT_THAT(Step({"delete", sent, "florist"}, "", 1), HasSubstr("it can only be voided: ./run void"));
+    today = "2025-03-12"; // it has been paid
+    EXPECT_THAT(Step({"delete", sent, "florist"}, ""), HasSubstr("it keeps the paycheck as it was uploaded"));
 }
 
 TEST_F(Enrol, TheFloristAppliesIsActivatedAndPaysByDirectDeposit) {

@@ -62,7 +62,7 @@ public:
         return Save(paycheck);
     }
     // The agency has the amounts that the engine took. One of the two windows was opened before.
-    static std::pair<std::int32_t, std::int32_t> SaveHigherTaxPayments() {
+    static std::pair<std::int32_t, std::int32_t> SaveHigherTaxPayments(LiabilityPayment::EFPStatus status) {
         const auto record = static_cast<std::uint32_t>(
             Number("SELECT min(rec) FROM trans WHERE view = " + std::to_string(TVIEW_LIABCHECK)));
         const auto open = [record] {
@@ -75,9 +75,9 @@ public:
             payment.SetAmount(BalAdd(payment.GetAmount(), BalFromCents(-200'00)));
             return Save(payment);
         };
+        RunSql("UPDATE trans SET ePayStatus = '' WHERE rec = ?", record);
         const std::unique_ptr<CLiabilityCheck> openedBefore = open();
-        RunSql("UPDATE trans SET ePayStatus = ? WHERE rec = ?",
-               LiabilityPayment::EFPStatusText(LiabilityPayment::EFPSubmitted), record);
+        RunSql("UPDATE trans SET ePayStatus = ? WHERE rec = ?", LiabilityPayment::EFPStatusText(status), record);
         const std::int32_t first = raise(*openedBefore);
         const std::unique_ptr<CLiabilityCheck> openedAfter = open();
         openedAfter->SetMemo("Paid");
@@ -111,11 +111,16 @@ TEST_P(WhoPays, DecidesWhatCanBeSaved) {
     const std::string expected = ResourceText(company.voidQuestion).str();
     EXPECT_EQ(QuestionOfVoid().substr(0, 30), expected.substr(0, 30)); // a date follows
 
-    EXPECT_EQ(SaveHigherTaxPayments(), std::pair(RESULT_WAS_SENT, RESULT_PAYMENT_SUBMITTED));
+    for (const LiabilityPayment::EFPStatus status : {LiabilityPayment::EFPSent, LiabilityPayment::EFPSubmitted})
+        EXPECT_EQ(SaveHigherTaxPayments(status), std::pair(RESULT_WAS_SENT, RESULT_PAYMENT_SUBMITTED));
     const std::unique_ptr<CPaycheck> earlier = Read(deposit);
     earlier->SetMemo("Checked");
     earlier->SetDate({3, 12, 2025});
     EXPECT_EQ(Save(*earlier), 0);
+
+    const std::unique_ptr<CPaycheck> sent = Read(deposit);
+    EXPECT_EQ(CPaycheckPayrollServiceHelper(sent.get()).PreLockValidateForDelete(),
+              sent->GetPayrollEverSent() == NeverSent ? 0 : RESULT_ITEM_ON_SERVICE);
 
     const std::int32_t refusal = company.hasAccount && !company.paysDeposits ? RESULT_DEPOSIT_NOT_ACTIVE : 0;
     const std::unique_ptr<CPaycheck> paid = NextPaycheck(deposit), changed = NextPaycheck(check);

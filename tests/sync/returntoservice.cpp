@@ -39,12 +39,12 @@ public:
         SetDay({3, 5, 2025});
     }
     // The service's page knows only direct deposit. An update brings the tax service.
-    static void TakePageOf(const std::string& account) {
+    static void TakePageOf(const std::string& account, const char* status = "ACTIVE") {
         CArguments page;
         page.PutString("PSID", account);
         page.PutString("ServiceKey", example::bakerySubscription.key);
         page.PutString("Subtype", "3");
-        page.PutString("FeatureStatusDD", "ACTIVE");
+        page.PutString("FeatureStatusDD", status);
         ASSERT_EQ(ProcessSignupRespArgumentsV2(page), 0);
     }
     void GetFirstUpdate() {
@@ -59,6 +59,11 @@ public:
     static std::uint32_t NewestDeposit() {
         return static_cast<std::uint32_t>(Number("SELECT max(trans) FROM line JOIN trans ON trans.rec = trans WHERE "
                                                  "ddAccountNumber <> '' AND NOT isDraft AND NOT isVoid"));
+    }
+    static std::uint32_t NewestCheck() {
+        return static_cast<std::uint32_t>(Number(
+            "SELECT max(rec) FROM trans WHERE view = 20 AND NOT isVoid AND NOT isDraft AND rec NOT IN (SELECT "
+            "trans FROM line WHERE ddAccountNumber <> '')"));
     }
     // The transactions of each kind and day: their number, voids and sum.
     static Texts Books() {
@@ -81,10 +86,17 @@ public:
 };
 
 TEST_P(Cancelled, TheReturnBooksNothingTwice) {
+    using enum host::LocalService::Status;
     ASSERT_TRUE(Send().sent);
     const Texts books = Books();
     MakeSecondCopy(); // a backup, which keeps the IDs
     Cancel();
+    service.SetServices(userId, Terminated, plan == Plan::TaxService ? Terminated : No);
+    TakePageOf(userId, "APPLIED");
+    EXPECT_TRUE(Update().updated); // turns the application down
+    EXPECT_TRUE(NoServiceIsInUse());
+    EXPECT_EQ(Books(), books);
+    service.SetServices(userId, Active, plan == Plan::TaxService ? Active : No);
     Return();
     EXPECT_EQ(Books(), books);
     PayAndSend();
@@ -223,6 +235,39 @@ TEST_P(CancelledWithTaxes, APaycheckOfAnotherCopyDoesNotOverwriteALostOne) {
     EXPECT_TRUE(std::ranges::includes(PaychecksInFile(), PaychecksAtService()));
 }
 
+// The first update after the activation brings what the service has, and must not undo it.
+TEST_P(CancelledWithTaxes, WhatChangesBetweenApplicationAndActivationReachesTheService) {
+    ASSERT_TRUE(Send().sent);
+    Cancel();
+    TakePageOf(userId, "APPLIED");
+    ASSERT_TRUE(host::VoidTransaction(*Read(NewestCheck())));
+    CPayrollEmployee employee(static_cast<std::int32_t>(Number("SELECT min(rec) FROM employee")));
+    DirDepAcctTag account = employee.GetDirDepAcct(1);
+    std::ranges::copy("998877", account.accountNumber);
+    employee.SetDirDepAcct(1, account);
+    ASSERT_TRUE(host::SaveEmployee(employee));
+    EXPECT_FALSE(host::DeleteTransaction(*Read(NewestCheck()))) << "the service has it";
+    Return();
+    EXPECT_TRUE(Send().sent);
+    EXPECT_STREQ(CPayrollEmployee(employee.GetRecNum()).GetDirDepAcct(1).accountNumber, "998877");
+    EXPECT_EQ(AllInFile(), AllAtService());
+}
+
+TEST_P(CancelledWithTaxes, AVoidAfterTheEndOfTheTaxServiceGetsTheTaxesOfACheckBack) {
+    ASSERT_TRUE(Send().sent);
+    Cancel();
+    service.SetServices(userId, {}, host::LocalService::Status::Terminated);
+    TakePageOf(userId);
+    const std::int64_t withdrawn = Withdrawn();
+    const std::uint32_t check = NewestCheck();
+    const std::unique_ptr<CPaycheck> printed = Read(check);
+    printed->SetDocument("2001");
+    ASSERT_TRUE(host::SaveTransaction(*printed));
+    ASSERT_TRUE(host::VoidTransaction(*Read(check)));
+    EXPECT_TRUE(Send().sent);
+    EXPECT_LT(Withdrawn(), withdrawn);
+}
+
 // A restored backup has written an equal payroll while it had no service, and goes on with direct deposit alone.
 TEST_P(CancelledWithTaxes, APayrollThatTheFileLacksIsReportedBesideAnEqualOne) {
     ASSERT_TRUE(Send().sent);
@@ -248,11 +293,6 @@ INSTANTIATE_TEST_SUITE_P(All, CancelledWithTaxes,
 
 class CancelledWithDepositsAlone : public Cancelled {
 public:
-    static std::uint32_t NewestCheck() {
-        return static_cast<std::uint32_t>(Number(
-            "SELECT max(rec) FROM trans WHERE view = 20 AND NOT isVoid AND NOT isDraft AND rec NOT IN (SELECT "
-            "trans FROM line WHERE ddAccountNumber <> '')"));
-    }
     InitialPSDataResultType UploadYear() {
         SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
         service.SetServices(userId, std::nullopt, host::LocalService::Status::Applied);
