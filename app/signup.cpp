@@ -21,7 +21,7 @@
 
 namespace {
 
-bool IsSignedUp() { return TaxServiceIsActive() && !SignUpUploadIsUnconfirmed(); }
+bool IsSignedUp() { return TaxServiceIsActive() && !SignUpUploadCanBeRepeated(); }
 
 void RequireReadyToSignUp(const std::string& company) {
     if (IsSignedUp()) throw std::runtime_error("The " + company + " already has the tax service.");

@@ -234,7 +234,7 @@ bool CheckNoPaychecksWait() {
 
 namespace {
 
-bool UploadIsUnconfirmed() {
+bool FirstUploadCanBeRepeated() {
     const CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
     if (!TaxServiceIsActive() || !FirstUploadIsUnconfirmed() || prefs.GetPSOnlineActiveDate().IsValid()) return false;
     // A repetition must neither move the start of the service nor carry paychecks that the service is to pay.
@@ -245,14 +245,14 @@ bool UploadIsUnconfirmed() {
 
 } // namespace
 
-bool SignUpUploadIsUnconfirmed() {
-    if (!UploadIsUnconfirmed()) return false;
+bool SignUpUploadCanBeRepeated() {
+    if (!FirstUploadCanBeRepeated()) return false;
     const std::optional<applyWizardData> answers = SignUpRecord::Resume();
     return answers && answers->hasService;
 }
 
-bool CheckServiceCanStart(bool uploadIsUnconfirmed) {
-    if (uploadIsUnconfirmed || !TaxServiceHasStarted()) return true;
+bool CheckServiceCanStart(bool canBeRepeated) {
+    if (canBeRepeated || !TaxServiceHasStarted()) return true;
     WarnMsgO({HERE}, text::TaxServiceHasStarted);
     return false;
 }
@@ -287,7 +287,7 @@ InitialPSDataResultType SendInitialPSData(bool startsNextQuarter, bool fileThisQ
     if (!CheckTaxServiceIsAppliedFor()) // before anything is marked
         return DirectDepositIsActive() ? InitialDataNotSent : InitialDataNotActivated;
     if (!checksPaychecksFirst && !CheckNoPaychecksWait()) return InitialDataPaychecksWait;
-    if (!CheckServiceCanStart(UploadIsUnconfirmed())) return InitialDataNotSent;
+    if (!CheckServiceCanStart(FirstUploadCanBeRepeated())) return InitialDataNotSent;
     if (const auto refusal = StoreStart(startsNextQuarter)) return *refusal;
 
     const bool startsNextYear = TaxServiceIsWantedNextYear();

@@ -188,7 +188,7 @@ void CWizApply::SendEnrollment() {
 }
 
 void CWizApply::SendPayrollData() {
-    if (!CheckNoPaychecksWait() || !CheckServiceCanStart(SignUpUploadIsUnconfirmed())) return;
+    if (!CheckNoPaychecksWait() || !CheckServiceCanStart(SignUpUploadCanBeRepeated())) return;
     const DateType32 today = GetSystemDate();
     const std::int32_t age = DateMinusDate(today, GetToday());
     const auto checkAgain = [this] {

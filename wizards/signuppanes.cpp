@@ -48,7 +48,7 @@ std::int16_t OutcomeOf(std::int32_t problemMask, const std::vector<CVfyEmpAmts>&
 }
 
 // Otherwise the sign-up ends after the direct deposits.
-bool TaxServiceCanStart() { return TaxServiceIsPending() || SignUpUploadIsUnconfirmed(); }
+bool TaxServiceCanStart() { return TaxServiceIsPending() || SignUpUploadCanBeRepeated(); }
 
 } // namespace
 

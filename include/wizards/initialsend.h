@@ -28,9 +28,9 @@ PAYROLL_API InitialPSDataResultType SendInitialPSData(bool startsNextQuarter, bo
 // Returns false, and tells the user, if paychecks must be sent before the first upload, which would leave them unpaid.
 bool CheckNoPaychecksWait();
 
-// Returns false, and tells the user, if the tax service has started: another first upload would move its start. One
-// that is unconfirmed is repeated.
-bool CheckServiceCanStart(bool uploadIsUnconfirmed);
+// Returns false, and tells the user, if the tax service has started and its first upload cannot be repeated: another
+// one would move the start.
+bool CheckServiceCanStart(bool canBeRepeated);
 
 // Marks the data, sends it and fetches the payroll patches. With `startsNextYear` the service starts then; otherwise
 // with the quarter of `initialDate`, or with the next one unless `fileThisQuarter` is set. The caller holds the payroll
@@ -44,4 +44,4 @@ void SetBackupToBeOffered(bool offer);
 
 // Returns true if an update has brought the activation, but the reply to the wizard's first upload was lost and the
 // wizard can still repeat it.
-PAYROLL_API bool SignUpUploadIsUnconfirmed();
+PAYROLL_API bool SignUpUploadCanBeRepeated();

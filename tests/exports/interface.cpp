@@ -416,7 +416,7 @@ const std::vector<Export> exports = {
     // --- wizards
     CLASS(CWageAndTaxAdjsLog), FUNCTION(GetQTStartFiling), FUNCTION(IsQTStartCorrect), FUNCTION(GetEmpYTDInfo),
     FUNCTION(WendraUpdateData), CLASS(CEmpInfo), CLASS(HireActInfoAccumulator), FUNCTION(SendInitialPSData),
-    FUNCTION(SignUpUploadIsUnconfirmed), CLASS(EmpMonthsWorkedBase), CLASS(EmpMonthsWorked),
+    FUNCTION(SignUpUploadCanBeRepeated), CLASS(EmpMonthsWorkedBase), CLASS(EmpMonthsWorked),
     CLASS(EmpMonthsWorkedSummary), FUNCTION(IsEmpOtherTaxComplete), FUNCTION(IsEmpOtherTaxValid),
     FUNCTION(IsEmpSuiAssSelected), FUNCTION(DoPayrollDiagnostic), FUNCTION(DoOptionalVerif), CLASS(CWizPayDiag),
     CLASS(PayrollItemInfo), INLINE_CLASS(PayrollItemInfoProcessor), CLASS(PayrollTotalsBase), CLASS(PayItemTotalsBase),

@@ -466,13 +466,13 @@ TEST_P(SignUpRepeated, LeavesTheYearOnceOnBothSides) {
         RunSql(raiseNetPay, -1);
     }
     if (withUpdate) Update();
-    EXPECT_EQ(SignUpUploadIsUnconfirmed(), fault == "cut" && withUpdate);
+    EXPECT_EQ(SignUpUploadCanBeRepeated(), fault == "cut" && withUpdate);
     ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
     EXPECT_TRUE(BothServicesAreActive());
     EXPECT_EQ(AmountsAtService(), AmountsOfThisYear());
     EXPECT_EQ(Number("SELECT count(*) FROM trans"), transactions);
     EXPECT_EQ(Number("SELECT count(*) FROM trans WHERE onlineState = 1"), 0);
-    EXPECT_FALSE(SignUpUploadIsUnconfirmed());
+    EXPECT_FALSE(SignUpUploadCanBeRepeated());
 }
 
 INSTANTIATE_TEST_SUITE_P(
@@ -487,13 +487,13 @@ TEST_F(SignUpWalk, APayrollAfterACutUploadAndAnUpdateIsPaidByAnOrdinarySend) {
     Update();
     const host::ServiceHoldings before = service.Holdings(UserId());
     PayAgain(before.paychecks.back().id, {8, 29, 2025});
-    EXPECT_FALSE(SignUpUploadIsUnconfirmed()) << "a first upload would not pay the new paycheck's taxes";
+    EXPECT_FALSE(SignUpUploadCanBeRepeated()) << "a first upload would not pay the new paycheck's taxes";
     const host::SendReport report = Send();
     ASSERT_TRUE(report.sent) << report.message;
     EXPECT_EQ(AmountsAtService(), AmountsOfThisYear());
     EXPECT_EQ(service.Holdings(UserId()).transactions.size(), before.transactions.size() + 1);
     ASSERT_TRUE(KeepFormerMarks()); // as when a restored backup signs up again
-    EXPECT_FALSE(SignUpUploadIsUnconfirmed()) << "a first upload would carry paychecks that the service has paid";
+    EXPECT_FALSE(SignUpUploadCanBeRepeated()) << "a first upload would carry paychecks that the service has paid";
 }
 
 TEST_F(SignUpWalk, ADifferenceInPaymentsIsOnlyShown) {
