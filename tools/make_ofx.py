@@ -1,8 +1,8 @@
-"""Generates the OFX objects from their table: make_ofx.py OFXTAGS [PAYSTUBTAGS SGML] OUTPUT
+"""Generates the OFX objects from their table: make_ofx.py OFXTAGS [PAYSTUBTAGS SGML | PAYROLLLEVELS] OUTPUT
 
 The name of OUTPUT says what is written: tags.h, objects.inc (classes), settertags.inc (the element of each setter),
 creators.inc (constructors and factory), dictionary.inc (the tables of writer, parser and required checks),
-payroll.dtd (the texts' grammar).
+payroll.dtd (the texts' grammar), payrolllevels.inc (the elements that an upload may write).
 """
 import os
 import sys
@@ -364,11 +364,46 @@ def write_grammar(table, stub_path, declaration, out):
     out.write("]>\n")
 
 
+def read_levels(table, path):
+    """Returns the fields of each payroll level: pairs of an aggregate and an element, both by tag."""
+    known = {(table.elements[aggregate].name, row.name): (aggregate, tag)
+             for aggregate, rows in table.held.items() for tag, row in rows.items()}
+    levels = {}
+    for number, line in enumerate(open(path, encoding="utf-8"), 1):
+        tokens = line.split("#")[0].split()
+        if not tokens:
+            continue
+        if tokens[0] == "level":
+            level = levels[tokens[1]] = dict(levels[tokens[3]]) if len(tokens) == 4 else {}
+            aggregate = None
+            continue
+        if tokens[0].endswith(":"):
+            aggregate = tokens.pop(0)[:-1]
+            level[aggregate] = []
+        for element in tokens:
+            if (aggregate, element) not in known:
+                sys.exit(f"{path}:{number}: {aggregate} has no element {element}")
+            field = known[aggregate, element]
+            if field in level[aggregate]:
+                sys.exit(f"{path}:{number}: {element} is listed twice in {aggregate}")
+            level[aggregate].append(field)
+    return {name: sorted(sum(level.values(), [])) for name, level in levels.items()}
+
+
+def write_levels(levels, out):
+    for name, fields in levels.items():
+        out.write(f"constexpr Field fieldsOf{name}[] = {{\n")
+        for start in range(0, len(fields), 8):
+            out.write("    " + " ".join("{%d, %d}," % field for field in fields[start:start + 8]) + "\n")
+        out.write("};\n")
+
+
 def main():
     table, path = Table(sys.argv[1]), sys.argv[-1]
     writers = {"tags.h": write_tags, "objects.inc": write_classes, "settertags.inc": write_setter_tags,
                "creators.inc": write_creators, "dictionary.inc": write_dictionary,
-               "payroll.dtd": lambda table, out: write_grammar(table, *sys.argv[2:4], out)}
+               "payroll.dtd": lambda table, out: write_grammar(table, *sys.argv[2:4], out),
+               "payrolllevels.inc": lambda table, out: write_levels(read_levels(table, sys.argv[2]), out)}
     os.makedirs(os.path.dirname(path) or ".", exist_ok=True)
     with open(path, "w", encoding="utf-8") as out:
         writers[os.path.basename(path)](table, out)

@@ -1,1 +1,0 @@
-generate_file(exchange/payrolllevels.inc make_levels.py payrolllevels.txt)
