@@ -152,7 +152,7 @@ public:
         else m_batch.emplace();
     }
     explicit operator bool() const { return m_whole ? static_cast<bool>(*m_whole) : static_cast<bool>(*m_batch); }
-    bool Commit() { return m_whole ? m_whole->Commit() : m_batch->Commit(); }
+    [[nodiscard]] bool Commit() { return m_whole ? m_whole->Commit() : m_batch->Commit(); }
 
 private:
     std::optional<RollbackOnExit> m_whole;

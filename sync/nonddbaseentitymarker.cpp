@@ -24,5 +24,5 @@ void NonDDBaseEntityMarker::UpdateState() {
     if (!IsApplicable() || !IsMarkingComplete() || reads.Failed()) return;
     RollbackOnExit transaction; // if it fails, the next send tries again
     if (!transaction || !NonDDStateHelper::GetInstance().SetNonDDState(m_nextState)) return;
-    if (OnMarkingComplete() && !reads.Failed()) transaction.Commit();
+    if (OnMarkingComplete() && !reads.Failed()) static_cast<void>(transaction.Commit());
 }

@@ -5,6 +5,8 @@
 //     const ReadWatch reads;
 //     if (item.StringToItem(name)) return true;
 //     return !reads.Failed() && Create(name);
+//
+// The compiler warns of a watch that is never asked.
 #include "host/storehost/error.h"
 
 #include <cstdint>
@@ -16,7 +18,7 @@ void ReportFailedRead(const StoreError& error);
 void ReportFailedRead();     // for a record that is stored but cannot be used
 std::uint64_t FailedReads(); // in this process
 
-class ReadWatch {
+class [[gnu::warn_unused]] ReadWatch {
 public:
     bool Failed() const { return FailedReads() != m_before; } // since this object was created
 

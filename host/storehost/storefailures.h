@@ -7,7 +7,7 @@
 
 std::uint64_t StoreFailures(); // in this process
 
-class FailureWatch {
+class [[gnu::warn_unused]] FailureWatch {
 public:
     bool Failed() const { return StoreFailures() != m_before; } // since this object was created
 

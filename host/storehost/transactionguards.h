@@ -25,7 +25,9 @@ public:
 
     explicit operator bool() const { return m_open; }
     // Returns false if nothing was stored.
-    bool Commit() { return std::exchange(m_open, false) && CompanyFile::Active() && CompanyFile::Active()->End(); }
+    [[nodiscard]] bool Commit() {
+        return std::exchange(m_open, false) && CompanyFile::Active() && CompanyFile::Active()->End();
+    }
     void Rollback() {
         if (std::exchange(m_open, false) && CompanyFile::Active()) CompanyFile::Active()->Abort();
     }
@@ -40,13 +42,13 @@ class CommitOnExit {
 public:
     CommitOnExit()
         : m_joined(IsInTransaction()), m_open(!m_joined && CompanyFile::Active() && CompanyFile::Active()->Begin()) {}
-    ~CommitOnExit() { Commit(); }
+    ~CommitOnExit() { static_cast<void>(Commit()); }
     CommitOnExit(const CommitOnExit&) = delete;
     CommitOnExit& operator=(const CommitOnExit&) = delete;
 
     explicit operator bool() const { return m_joined || m_open; }
     // Returns false if nothing was stored.
-    bool Commit() {
+    [[nodiscard]] bool Commit() {
         return m_joined || (std::exchange(m_open, false) && CompanyFile::Active() && CompanyFile::Active()->End());
     }
 

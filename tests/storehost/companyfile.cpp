@@ -112,7 +112,7 @@ void MakeFullFile(const std::string& path) {
     SampleRecord record;
     record.name = std::string(500, 'n');
     for (int i = 0; i < 2000; ++i) Samples().Insert(record);
-    transaction.Commit();
+    EXPECT_TRUE(transaction.Commit());
     CompanyFile::Close();
 }
 
@@ -255,7 +255,7 @@ TEST_F(Files, OpenAsFastWithManyRecords) {
     {
         RollbackOnExit transaction;
         for (int i = 0; i < 30000; ++i) Samples().Insert({});
-        transaction.Commit();
+        EXPECT_TRUE(transaction.Commit());
     }
     EXPECT_LE(pagesRead(), small + 3);
 }

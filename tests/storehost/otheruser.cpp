@@ -76,7 +76,7 @@ std::string PairsForEver() {
         Samples().Insert(record);
         record.name.assign(5000, 'p');
         Samples().Insert(record);
-        transaction.Commit();
+        if (!transaction.Commit()) return CompanyFile::LastError();
     }
 }
 
