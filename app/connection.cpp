@@ -15,8 +15,8 @@
 #include "host/windows/http.h"
 #include "host/windows/paths.h"
 #include "host/windows/webaddress.h"
-#include "service/derozurirav.h"
 #include "service/fsfeatures.h"
+#include "service/putils.h"
 
 #include <sys/stat.h>
 
@@ -36,12 +36,6 @@ std::string HostOf(const std::string& address) {
     const std::size_t scheme = address.find("://");
     const std::size_t start = scheme == address.npos ? 0 : scheme + 3;
     return address.substr(start, address.find('/', start) - start);
-}
-
-// "" when the company has no payroll service.
-std::string UserId() {
-    const ClassicPayrollService* const record = CachedClassicServiceRecord();
-    return record ? record->GetEsWendraUserID() : "";
 }
 
 bool Knows(const host::LocalService& service, const std::string& userId) {
@@ -90,7 +84,7 @@ void CreateExampleAccounts(host::LocalService& service) {
 
 // Throws with the reason when the service cannot open the account. An exchange would only report a failed connection.
 void CheckAccount(host::LocalService& service) {
-    if (const std::string id = UserId(); Knows(service, id)) service.SetServices(id, std::nullopt, std::nullopt);
+    if (const std::string id = GetPsid(); Knows(service, id)) service.SetServices(id, std::nullopt, std::nullopt);
 }
 
 void OfferUpdates(host::LocalService& service) {
@@ -169,13 +163,13 @@ Connection::~Connection() { current = nullptr; }
 const Connection* Connection::Current() { return current; }
 
 std::optional<host::VendorHoldings> Connection::VendorHoldings() const {
-    if (!m_local || !Knows(*m_local, UserId())) return {};
-    return m_local->VendorPayments(UserId());
+    if (!m_local || !Knows(*m_local, GetPsid())) return {};
+    return m_local->VendorPayments(GetPsid());
 }
 
 std::optional<host::ServiceHoldings> Connection::HoldingsToShow() const try {
-    if (!m_local || !Knows(*m_local, UserId())) return {};
-    return m_local->Holdings(UserId());
+    if (!m_local || !Knows(*m_local, GetPsid())) return {};
+    return m_local->Holdings(GetPsid());
 } catch (const std::exception& error) {
     TellThatNothingIsShown(error);
     return {};
@@ -193,7 +187,7 @@ bool Connection::SetStatus(FSFeature feature, std::int32_t status) {
     const auto of = [&](FSFeature one) {
         return one == feature ? std::optional(static_cast<host::LocalService::Status>(status)) : std::nullopt;
     };
-    const std::string id = UserId();
+    const std::string id = GetPsid();
     if (id.empty()) return true;
     m_local->SetServices(id, of(FeatureDD), of(FeatureTFP));
     if (const auto vendors = of(FeatureDD4V)) m_local->SetVendorDeposits(id, *vendors);
@@ -201,13 +195,13 @@ bool Connection::SetStatus(FSFeature feature, std::int32_t status) {
 }
 
 void Connection::SetTaxServiceStart(DateType32 day) {
-    if (!m_local || UserId().empty()) return;
+    if (!m_local || GetPsid().IsEmpty()) return;
     const Util::TString start = Util::FormatText("%d%02d%02d", day.GetFullYear(), day.GetMonth(), day.GetDay());
-    m_local->SetServices(UserId(), {}, {}, start.str());
+    m_local->SetServices(GetPsid(), {}, {}, start.str());
 }
 
 bool Connection::DecideForAgencies(bool acknowledge) {
-    if (m_local) m_local->DecideForAgency(UserId(), "", acknowledge);
+    if (m_local) m_local->DecideForAgency(GetPsid(), "", acknowledge);
     return m_local.has_value();
 }
 

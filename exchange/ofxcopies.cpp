@@ -11,7 +11,7 @@
 #include "host/wageassets/resources.h"
 #include "host/windows/paths.h"
 #include "resources/forms.h"
-#include "service/derozurirav.h"
+#include "service/putils.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -36,8 +36,7 @@ std::string ForFileName(std::string text) {
 }
 
 std::string CopyName(const char* start) {
-    const ClassicPayrollService* const record = CachedClassicServiceRecord();
-    const std::string user = record ? record->GetEsWendraUserID() : "";
+    const std::string user = GetPsid();
     const std::string token = GetPPayrollDynPrefs()->GetWendraToken().str();
     return start + (StartsWithDigit(user) ? ForFileName(user) : "0") + "_" +
            (StartsWithDigit(token) ? ForFileName(token) : "0") +

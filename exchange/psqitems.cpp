@@ -27,6 +27,7 @@
 #include "service/psdates.h"
 #include "service/psdebug.h"
 #include "service/psids.h"
+#include "service/putils.h"
 #include "service/servicerecordchange.h"
 #include "service/servicestates.h"
 #include "service/sessionpin.h"
@@ -154,8 +155,7 @@ bool CPayrollSignOnQueueItem::BuildRequest() {
     Util::TString version;
     PSGetAppVerString(version, true);
     request->SetAppVerString(text(version));
-    const ClassicPayrollService* const service = CachedClassicServiceRecord();
-    request->SetUserId(text(service ? service->GetEsWendraUserID() : ""));
+    request->SetUserId(text(GetPsid()));
     request->SetRqEIN(text(CompanyEmployerID()));
     request->SetSubsNum(text(SubscriptionNumber()));
     request->SetUserPass(TextOrNoValue(GetSessionPin().c_str()));

@@ -18,6 +18,7 @@
 #include "host/wagecalc/payrolltransaction.h"
 #include "service/derozurirav.h"
 #include "service/psdebug.h"
+#include "service/putils.h"
 #include "service/servicerecordchange.h"
 
 #include <algorithm>
@@ -26,11 +27,6 @@
 namespace {
 
 constexpr std::size_t maxUrlLength = 256, maxUserIdLength = 31;
-
-std::string ServiceUserId() {
-    const ClassicPayrollService* const record = CachedClassicServiceRecord();
-    return record ? record->GetEsWendraUserID() : "";
-}
 
 bool StoreUserId(const std::string& userId) {
     char text[maxUserIdLength + 1];
@@ -46,7 +42,7 @@ bool StoreUserId(const std::string& userId) {
 bool COfxPayrollQueue::ApplyDeveloperSettings() {
     const std::string url = DeveloperSetting("DebugServerURL").substr(0, maxUrlLength);
     std::string userId = DeveloperSetting("DebugForceUserID").substr(0, maxUserIdLength);
-    if (userId == ServiceUserId()) userId.clear();
+    if (userId == GetPsid()) userId.clear();
     std::string test = DeveloperSetting("DebugSendTestFlag");
     if (test != "Y" && test != "ACH" && test != "TAX") test.clear();
     if (url.empty() && userId.empty() && test.empty()) return true;

@@ -4,7 +4,6 @@
 #include <utility>
 
 void ChangeTaxRate(CPayItem& item, BalType rate, DateType32 start) {
-    constexpr std::size_t mostFormerRates = 4; // an upload sends no more, and begins with the oldest
     const DateType32 lastDay = DateSub(start, 1);
     PayItemRecord& fields = item.EditFields();
     auto& former = fields.formerRates; // in the order of their dates

@@ -4,6 +4,12 @@
 #include "host/hostbase/dates.h"
 #include "host/ledgerentries/payitem.h"
 
+#include <cstdint>
+
+// An upload carries at most this many former rates of an item, beginning with the oldest. ChangeTaxRate therefore keeps
+// only the newest ones.
+inline constexpr std::int16_t mostFormerRates = 4;
+
 // Changes the rate from that day on, up to the next change that the item knows. Earlier days keep the rate that they
 // have.
 void ChangeTaxRate(CPayItem& item, BalType rate, DateType32 start);

@@ -2,6 +2,7 @@
 #include "mapping/pscpitem.h"
 
 #include "foundation/checkedreads.h"
+#include "foundation/taxratechange.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/states.h"
 #include "host/ledgerentries/payitem.h"
@@ -167,7 +168,6 @@ std::unique_ptr<OERateChange> RateChangeToOfx(const RateChangeTag& change) {
 }
 
 bool VXPayrollItemAddOfxTaxItem(const CPayItem& item, const Parent& parent) {
-    constexpr std::int16_t mostFormerRates = 4;
     auto tax = NEW_OFX(TaxItem);
     if (!tax) return false;
     const FieldWriter write(*tax);

@@ -27,9 +27,6 @@
 
 namespace {
 
-// A void stops a payment until 5 pm Pacific time, this many business days before the pay date.
-constexpr std::int32_t voidLeadDays = 2;
-
 bool IsConfirmed(std::int16_t form, TextId text, DateType32 date) {
     return ShowRestrictionConfirmForm(form, text.list, text.entry, date) != 0;
 }

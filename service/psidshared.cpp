@@ -13,8 +13,9 @@
 #include "host/windows/paths.h"
 #include "resources/texts/restrictions.h"
 #include "resources/texts/service.h"
-#include "service/derozurirav.h"
+#include "service/fsfeatures.h"
 #include "service/hcmhelper.h"
+#include "service/putils.h"
 
 #include <cstdlib>
 
@@ -32,12 +33,6 @@ std::string SectionName(std::int16_t item) {
     return section;
 }
 
-// Copies belong together when they have the same user ID at the service.
-std::string ServiceUserID() {
-    const ClassicPayrollService* record = CachedClassicServiceRecord();
-    return record ? record->GetEsWendraUserID() : "";
-}
-
 bool HasFolder(const CSharedInfo& shared) {
     const std::uint32_t attributes = FileAttributes(shared.GetFolder().c_str());
     return (attributes != noAttributes && (attributes & folderAttribute)) || CreateFolder(shared.GetFolder().c_str());
@@ -49,7 +44,7 @@ std::uint64_t Number(const char* text) { return std::strtoull(text, nullptr, 10)
 // The first number that the copies of this company share in that section, or 0.
 std::uint64_t SharedNumber(TextId section) {
     char text[255] = {};
-    return PSReadSharedInfo(section.entry, ServiceUserID().c_str(), text, sizeof text) > 0 ? Number(text) : 0;
+    return PSReadSharedInfo(section.entry, GetPsid().c_str(), text, sizeof text) > 0 ? Number(text) : 0;
 }
 
 } // namespace
@@ -78,7 +73,7 @@ void PSWriteLocalNextIDs() {
     const std::string ids =
         Util::FormatText("%lu,%lu,%lu,%lu", counters.GetLocalNextPayCheckID(), counters.GetLocalNextPayrollTxID(),
                          counters.GetLocalNextEmployeeID(), counters.GetLocalNextPayrollItemID());
-    PSWriteSharedInfo(text::NextIDsSection.entry, ServiceUserID().c_str(), ids.c_str());
+    PSWriteSharedInfo(text::NextIDsSection.entry, GetPsid().c_str(), ids.c_str());
 }
 
 bool IsPSTokenOutOfSynch() {

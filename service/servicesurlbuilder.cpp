@@ -143,8 +143,7 @@ const char* DesiredAction(const ServiceLevel& level, FSRequest request) {
 
 void FillUserId(Param& param) {
     if (!param.level.HasValidServiceType()) return;
-    const ClassicPayrollService* record = CachedClassicServiceRecord();
-    param.AppendOrDefault(record ? record->GetEsWendraUserID() : "");
+    param.AppendOrDefault(GetPsid());
 }
 
 void FillServiceType(Param& param) {

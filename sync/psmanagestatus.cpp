@@ -20,6 +20,7 @@
 #include "service/psdates.h"
 #include "service/psids.h"
 #include "service/psidshared.h"
+#include "service/putils.h"
 #include "service/servicelevel.h"
 #include "service/servicestates.h"
 #include "service/serviceutils.h"
@@ -187,8 +188,7 @@ bool CPayrollServiceManager::StoreTokenAndIds(const OEPayrollUpdateRs& response,
 void CPayrollServiceManager::ShareToken(const OEPayrollUpdateRs& response) {
     const OEString token = response.GetToken();
     if (!IsRealToken(token)) return;
-    if (const ClassicPayrollService* const record = CachedClassicServiceRecord())
-        PSWriteSharedInfo(text::LastTokenSection.entry, record->GetEsWendraUserID(), token.GetText());
+    PSWriteSharedInfo(text::LastTokenSection.entry, GetPsid().c_str(), token.GetText());
     // The shared next IDs may count paychecks that never reached the service. A backup from before their post would
     // otherwise stay out of date whatever it downloads, and could write no payroll.
     PSWriteLocalNextIDs();

@@ -1,5 +1,6 @@
 #include "updates/companymessages.h"
 
+#include "foundation/companyfileid.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/inifile.h"
@@ -10,7 +11,6 @@
 #include "host/ledgerentries/account.h"
 #include "host/small/editioninfo.h"
 #include "host/small/hostinfo.h"
-#include "host/storehost/filemgr.h"
 #include "service/derozurirav.h"
 #include "service/psdates.h"
 #include "service/servicesguide.h"
@@ -24,12 +24,6 @@ using EmployeeManagement::ServiceLevel;
 using EmployeeManagement::ServicesGuide;
 
 // --- the company
-
-Util::TString CompanyFileId() {
-    char id[256] = "";
-    DBMgr::IDBFileMgr* const file = DBMgr::DBManager::GetActiveFileMgr();
-    return file && file->GetProperty(DBMgr::FileIdProperty, id, sizeof id).Succeeded() ? id : "";
-}
 
 void WriteLegalIdentity(XmlWriter& xml, const PrefsTag& company) {
     xml.Open("LegalCompanyInfo");

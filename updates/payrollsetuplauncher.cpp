@@ -19,10 +19,10 @@
 #include "resources/texts/service.h"
 #include "rules/editchecks.h"
 #include "service/cloudbridge.h"
-#include "service/derozurirav.h"
 #include "service/identityuserrole.h"
 #include "service/payrollstatus.h"
 #include "service/psmsg.h"
+#include "service/putils.h"
 #include "service/servicestates.h"
 #include "service/validate.h"
 #include "service/waitingpaychecks.h"
@@ -123,14 +123,12 @@ private:
 // --- the interview
 
 Util::TString BuildPayrollSetupLaunchOptions(const char* entryPoint) {
-    const std::unique_ptr<ClassicPayrollService> record(ClassicServiceRecordFactory());
     return Util::FormatText(
         "<?xml version=\"1.0\" encoding=\"utf-8\" ?>\t\t\t\t\t\t\t\t<LaunchOptions><LaunchMode>%s"
         "</LaunchMode><ParentWindowHandle>%X</ParentWindowHandle><UserName>%s</UserName><Psid>%s"
         "</Psid></LaunchOptions>",
         Util::XMLEncode(entryPoint ? entryPoint : "DefaultMode"), GetVXFrameWind(),
-        Util::XMLEncode(IdentityUserRole::GetInstance().GetIAMUserId()),
-        Util::XMLEncode(record ? Util::FieldText(record->GetEsWendraUserID()) : ""));
+        Util::XMLEncode(IdentityUserRole::GetInstance().GetIAMUserId()), Util::XMLEncode(GetPsid()));
 }
 
 // Returns the interview's result text; nullopt if there is no interview.

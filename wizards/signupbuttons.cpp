@@ -21,6 +21,7 @@
 #include "service/psdebug.h"
 #include "service/psids.h"
 #include "service/psrecords.h"
+#include "service/putils.h"
 #include "service/servicerecordchange.h"
 #include "service/servicestates.h"
 #include "service/serviceutils.h"
@@ -301,7 +302,7 @@ void CWizApply::OfferRecovery() {
     } else if (GetPreferences()->GetPayrollSetting() != PayrollOff || AnyPayrollItemsExist() || reads.Failed()) {
         Refuse(text::RecoveryNeedsEmptyFile);
     } else {
-        Copy(m_recoveryID, ServiceUserID());
+        Copy(m_recoveryID, GetPsid());
         DoNext(RecoveryPane);
     }
 }

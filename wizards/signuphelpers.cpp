@@ -41,11 +41,6 @@ std::string SignUp::LegalNameOfCompany() {
     return (company.GetLegalName().IsEmpty() ? company.GetCompanyName() : company.GetLegalName()).str();
 }
 
-std::string SignUp::ServiceUserID() {
-    const ClassicPayrollService* const record = CachedClassicServiceRecord();
-    return record ? record->GetEsWendraUserID() : "";
-}
-
 bool SignUp::StoreServiceUserID(const char (&id)[32]) {
     return CheckSaved(ChangeServiceRecord([&](ClassicPayrollService& record) { return record.SetEsWendraUserID(id); }));
 }

@@ -27,7 +27,6 @@ bool WritePreferences(); // the company's; warns on failure
 
 void ShowHelp(const std::string& topic = "HAP_BROKEN_LINK");
 std::string LegalNameOfCompany(); // the company name if there is none
-std::string ServiceUserID();
 bool StoreServiceUserID(const char (&id)[32]);
 void EditDirectDeposit(const CEmpInfo& info, bool& listError);
 

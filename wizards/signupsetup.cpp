@@ -6,6 +6,7 @@
 #include "service/featurestatuschange.h"
 #include "service/payrollstatus.h"
 #include "service/psdates.h"
+#include "service/putils.h"
 #include "service/servicestates.h"
 #include "wizards/panetables.h"
 #include "wizards/signuphelpers.h"
@@ -93,7 +94,7 @@ void CWizApply::PrepareTextPane(FormMgrTag* form, std::int16_t pane) const {
     case AppliedPane:
         if (GetToday().GetMonth() < december) ObjHide({form, DecemberNote});
         break;
-    case AppliedWithPatchPane: return InsertStrings(form, checkup::PaneText, ServiceUserID());
+    case AppliedWithPatchPane: return InsertStrings(form, checkup::PaneText, GetPsid());
     case StartPane:
         InsertStrings(form, StartThisQuarter, QuarterLabel(quarter));
         return InsertStrings(form, StartNextQuarter, QuarterLabel(quarter + 1));
@@ -155,7 +156,7 @@ void CWizApply::PrepareReviewPane(FormMgrTag* form) {
 void CWizApply::PrepareRecoveredPane(FormMgrTag* form) const {
     if (IsDepositOnly()) SetText({form, PaneTitleObject}, text::DepositRecoveredTitle);
     ObjSetText({form, checkup::PaneText},
-               Filled(IsDepositOnly() ? text::DepositRecovered : text::ServiceRecovered, ServiceUserID()));
+               Filled(IsDepositOnly() ? text::DepositRecovered : text::ServiceRecovered, GetPsid()));
     BuildAllMenus();
     GetPreferences()->SetPayrollSetting(PayrollOn);
     WritePreferences();

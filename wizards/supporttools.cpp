@@ -10,6 +10,7 @@
 #include "rules/restrictiongate.h"
 #include "service/accountreturn.h"
 #include "service/featurestatuschange.h"
+#include "service/putils.h"
 #include "service/servicerecordchange.h"
 #include "service/statusnotification.h"
 #include "service/validate.h"
@@ -50,7 +51,7 @@ bool PayrollValidator::ClearPayrollServiceInfo(PayrollClearLevel level) {
         return record.SetEsWendraUserID({});
     };
     const ReadWatch reads;
-    const std::string userId = SignUp::ServiceUserID();
+    const std::string userId = GetPsid();
     RollbackOnExit transaction;
     if (!transaction || !ChangeServiceRecord(reset)) return false;
     ESGService::ResetServicesCache();
@@ -60,7 +61,7 @@ bool PayrollValidator::ClearPayrollServiceInfo(PayrollClearLevel level) {
 void DumpPayrollServiceData(const char* title) {
     const CPayrollDynPrefs* const payroll = GetPPayrollDynPrefs();
     Log::Trace("%s\n", title ? title : "");
-    Log::Trace("  Payroll service user id: %s\n", SignUp::ServiceUserID());
+    Log::Trace("  Payroll service user id: %s\n", GetPsid());
     Log::Trace("  Tax Service Status: %s\n", StatusName(FeatureTFP));
     Log::Trace("  DD Service Status : %s\n", StatusName(FeatureDD));
     Log::Trace("  Token: <%s>\n", std::string(payroll ? payroll->GetWendraToken().str().size() : 0, '*'));

@@ -128,13 +128,12 @@ void WaitingDeposits::LeaveOutKnown(const PaychecksAtService& reported) {
 }
 
 std::vector<UnpaidDeposit> DepositsVoidedTooLate() {
-    constexpr std::int16_t daysToStop = 2; // business days before the pay date
     std::vector<UnpaidDeposit> deposits;
     if (!DirectDepositIsInUse()) return deposits;
     DQEWrapper query = DepositLines(/*ofVoids=*/true);
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     query.SetStatement(Col::EverSent, SelectOp::Equal, EverSent);
-    query.SetStatement(Col::Date, SelectOp::Less, PSNextBusinessDay(daysToStop));
+    query.SetStatement(Col::Date, SelectOp::Less, PSNextBusinessDay(voidLeadDays));
     AddDeposits(query, deposits);
     return deposits;
 }

@@ -16,6 +16,8 @@ PAYROLL_API bool IsItBeyond5pmPST();
 // Returns the business day on which a request that is sent now and takes `businessDays` will be complete.
 PAYROLL_API DateType32 GetCutoffDateForWarning(std::int16_t businessDays);
 PAYROLL_API DateType32 PSNextBusinessDay(std::int16_t businessDays);
+// A void stops a payment until 5 pm Pacific time, this many business days before the pay date.
+inline constexpr std::int16_t voidLeadDays = 2;
 
 PAYROLL_API DateType32 GetOnTaxServiceDate(); // zero while the tax service is not active
 PAYROLL_API std::uint32_t TimeOfServiceStart(
