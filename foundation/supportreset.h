@@ -13,7 +13,7 @@ inline bool SupportResetIsInEffect() {
     return reset == "true" || reads.Failed();
 }
 
-// Set after a support reset, when the service's confirmations no longer count. This is the in-memory copy of the
-// company preference "OnlinePayrollServiceInfoReset"; a caller that changes one must change both.
+// Set by CheckForMod until the next accepted upload, and only in this process. The marking for cloud uploads reads it;
+// all others ask SupportResetIsInEffect.
 bool GetOnlinePayrollServiceInfoReset();
 void SetOnlinePayrollServiceInfoReset(bool reset);

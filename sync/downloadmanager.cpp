@@ -189,7 +189,7 @@ PaycheckStep StepForKnownID(const TargType& own, const OEPayCheckMod& change) {
     return WaitingEditWins(own, change) ? PaycheckStep::Skip : PaycheckStep::Apply;
 }
 
-// The same for one that only its list ID tells. No search for a service ID finds a draft.
+// The same for a paycheck that is found only by its list ID. It may be a draft, which has no other way to be found.
 PaycheckStep StepForKnownListID(const TargType& own, const OEPayCheckMod& change) {
     if (!own.Head().isDraft) {
         if (SourceTargIsVoid(own) && !change.GetVoid()) return PaycheckStep::KeepVoid;

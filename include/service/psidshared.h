@@ -1,5 +1,6 @@
 #pragma once
-// The settings file that all copies of a company share. Through it, a copy notices that it is out of date.
+// The settings file that all copies of a company share: those with the same user ID at the service. Through it, a copy
+// notices that it is out of date.
 #include "api.h"
 
 #include <cstdint>
