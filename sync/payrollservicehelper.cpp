@@ -219,13 +219,13 @@ bool IsProtected(CPayrollTransaction* transaction) {
     return DoRestrictionsApply(RestrictIfEitherActive, false) &&
            !CanTransactionBeChangedWithoutRestrictions(transaction->GetTEditHandle());
 }
-// Whether a deletion would leave the service with a transaction that still counts, although no service is active: it
-// pays a deposit until it learns of a void, and a company that has applied again goes on with what it has sent before.
-bool CountsWithoutService(CPayrollTransaction& transaction) {
+// Whether the service goes on counting a transaction that it has got from a service that has ended: it pays a deposit
+// until it learns of a void, keeps the taxes of a check, and a company that has applied again goes on with all of them.
+bool CountsAfterEnd(CPayrollTransaction& transaction) {
     const TransTag* const stored = StoredRecord(&transaction);
     if (!stored || !CanRestrict() || transaction.GetPayrollEverSent() == NeverSent) return false;
     const bool isStillPaid = HasDirectDepositTarget(*stored) && stored->GetMaster()->GetDate() >= GetSystemDate();
-    return isStillPaid || AppliesAgain();
+    return isStillPaid || HasWithdrawnTaxes(transaction) || AppliesAgain();
 }
 bool IsRestrictedOnService(CPayrollTransaction* transaction) {
     return PSRestrictOnServicePayrollTx(StoredRecord(transaction), 0) != 0;
@@ -391,7 +391,7 @@ std::int32_t CPayrollServiceHelper::CheckDeletion() try {
 
 std::int32_t CPayrollServiceHelper::_PreLockValidateForDelete() {
     const TransTag* stored = StoredRecord(m_pTransaction);
-    if (!stored || !(IsProtected(m_pTransaction) || CountsWithoutService(*m_pTransaction))) return 0;
+    if (!stored || !(IsProtected(m_pTransaction) || CountsAfterEnd(*m_pTransaction))) return 0;
     for (std::int32_t i = 1; i <= stored->GetNumTargets(); ++i) {
         const CCPayItem item = stored->GetTarget(i)->GetPayItem();
         if (item.IsValid() && (item.GetOnPayrollService() || item.IsDirDep())) return RESULT_ITEM_ON_SERVICE;

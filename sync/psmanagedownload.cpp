@@ -295,12 +295,9 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
     const bool storesToken =
         !postponed &&
         (IsBackground() || !NoServiceIsInUse() || SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData());
-    // Without a service, deposits that have not arrived are to be paid in another way. A lower next ID means that the
-    // service has lost data, and proves nothing.
-    const bool isProof =
-        OfxTransactionID(response.GetPayCheckNextID()) >= GetPPayrollDynPrefs()->GetServerNextPayCheckID();
-    const bool settled = storesToken ? StoreTokenAndSettlePaychecks(response)
-                                     : postponed || !isProof || ResetPaychecksNotReceived(response);
+    // Without a service, deposits that have not arrived are to be paid in another way.
+    const bool settled =
+        storesToken ? StoreTokenAndSettlePaychecks(response) : postponed || ResetPaychecksNotReceived(response);
     return reads.Failed() || !settled ? Failed(PSStatNotProcessed) : PSStatSuccess;
 }
 
@@ -427,7 +424,9 @@ bool CPayrollServiceManager::StoreTokenAndSettlePaychecks(const OEPayrollUpdateR
 
 bool CPayrollServiceManager::ResetPaychecksNotReceived(const OEPayrollUpdateRs& response) {
     const std::uint32_t nextId = OfxTransactionID(response.GetPayCheckNextID());
-    const bool nextIdIsProof = nextId != 0 && !SupportResetIsInEffect() && !DebugIgnoreServerIDs();
+    // A lower ID than before means that the service has lost data.
+    const bool nextIdIsProof = nextId != 0 && nextId >= GetPPayrollDynPrefs()->GetServerNextPayCheckID() &&
+                               !SupportResetIsInEffect() && !DebugIgnoreServerIDs();
     if (!nextIdIsProof) return true;
     const UnansweredPaychecks::Outcome lost = m_unanswered.ResetThoseNotReceived(nextId);
     if (lost.changed) RebuildUploads();

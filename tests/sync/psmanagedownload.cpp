@@ -183,6 +183,18 @@ TEST_F(Update, ANextIDBelowTheStoredOneOrTooLargeEndsTheExchange) {
     EXPECT_TRUE(log.Has("Paycheck Server ID should never be lower than VX ID!"));
 }
 
+// Its deposit may have been paid, so it must not look as if it had never arrived.
+TEST_F(Update, ANextIDBelowTheStoredOneSaysNothingOfAnUnansweredPaycheckWhenTheTaxServiceBegins) {
+    ASSERT_EQ(Exchange(false), PSStatSuccess);
+    SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
+    RunSql("UPDATE trans SET payrollServiceID = 350, payrollEverSent = ? WHERE payrollServiceID = 1 AND view = 20",
+           SentUnanswered);
+    service.nextIds = "<PAYCHKNEXTID>300<PAYROLLTXNEXTID>300<EMPNEXTID>90<PITEMNEXTID>80";
+    service.more = "<TAXSERVICESTATUS><TAXSERVICEMODE>2</TAXSERVICESTATUS>";
+    EXPECT_EQ(Exchange(false), PSStatNotProcessed);
+    EXPECT_THAT(Column("SELECT payrollEverSent FROM trans WHERE payrollServiceID = 350"), ElementsAre(SentUnanswered));
+}
+
 TEST_F(Update, ARenumberingThatFailsChangesNothing) {
     const auto last = static_cast<std::uint32_t>(Column("SELECT max(rec) FROM trans WHERE onlineState = 1")[0]);
     const Numbers employees = EmployeeIds(), items = ItemIds(), paychecks = PaycheckIds();

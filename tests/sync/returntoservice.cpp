@@ -263,6 +263,7 @@ TEST_P(CancelledWithTaxes, AVoidAfterTheEndOfTheTaxServiceGetsTheTaxesOfACheckBa
     const std::unique_ptr<CPaycheck> printed = Read(check);
     printed->SetDocument("2001");
     ASSERT_TRUE(host::SaveTransaction(*printed));
+    EXPECT_FALSE(host::DeleteTransaction(*Read(check))) << "its taxes would stay withdrawn";
     ASSERT_TRUE(host::VoidTransaction(*Read(check)));
     EXPECT_TRUE(Send().sent);
     EXPECT_LT(Withdrawn(), withdrawn);
