@@ -1,7 +1,6 @@
 #include "app/host/unrecordedpayroll.h"
 
 #include "app/host/readfailure.h"
-#include "app/host/waitingpayroll.h"
 #include "exchange/payrollupdateresponsesummary.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/ofxmodel/objects.h"
@@ -38,11 +37,6 @@ DateType32 DayOf(const OEDateTimeBase& time) {
     return time.IsEmpty() ? DateType32() : DateType32(time.GetMonth(), time.GetDay(), time.GetFullYear());
 }
 
-// With an active tax service, an update brings the rest. That includes the update that ends all services.
-bool IsOnlyReported(const OEPayCheck& paycheck) {
-    return (CanSend() && !TaxServiceIsActive()) || CPayrollUpdateResponseSummary::HasDepositsOnly(paycheck);
-}
-
 } // namespace
 
 UnrecordedPayroll ReadUnrecordedPayroll() {
@@ -70,7 +64,7 @@ bool StoreUnrecordedPayroll(const CPayrollUpdateResponseSummary& update, bool& l
     const OEPayrollUpdateData* const data = update.GetUpdateData();
     for (std::uint32_t i = 0; data && i < data->GetNumPayCheckMod(); ++i) {
         const OEPayCheck& paycheck = *data->GetPayCheckMod(i);
-        if (!IsOnlyReported(paycheck)) continue;
+        if (!update.LeavesOutPaychecks() && !CPayrollUpdateResponseSummary::HasDepositsOnly(paycheck)) continue;
         lacksPayroll |= CPayrollUpdateResponseSummary::IsUnrecordedVoid(paycheck);
         if (update.NeedsNoRecord(paycheck) || !CPayrollUpdateResponseSummary::IsUnrecordedPaycheck(paycheck)) continue;
         lacksPayroll = true;

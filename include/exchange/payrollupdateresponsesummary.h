@@ -40,6 +40,7 @@ public:
     // paycheck that the company file lacks.
     bool NeedsNoRecord(const OEPayCheck& paycheck) const;
     bool KnowsDeletions() const { return m_knowsDeletions; }
+    bool LeavesOutPaychecks() const { return m_skipped.records; } // the company file has taken none of them
     OEPayrollUpdateData* GetUpdateData() const { return m_data; }
     OEPayrollUpdateRs* GetUpdateResponse() const { return m_response; }
 

@@ -27,6 +27,10 @@ class Payroll : public ProgramTest {
 public:
     Payroll() { EXPECT_EQ(Run({"update"}).code, 0); }
 
+    void Enrol(const char* service) {
+        for (std::int32_t page = 0; page < 2; ++page) Pipe({"enrol", service, "florist"}, "page\n1\n");
+    }
+
     // "pay date: period x paychecks" of the payrolls that the service has or is to get.
     Arguments Payrolls(const std::string& company = "bakery") const {
         const auto day = [](const std::string& column) { return column + " / 256 % 256, " + column + " % 256, "; };
@@ -451,9 +455,7 @@ TEST_F(Payroll, ABackupRestoredOnAnotherComputerPaysNoPeriodAgain) {
 
 // Its token is empty, so only the next IDs show that it is out of date.
 TEST_F(Payroll, ABackupFromATimeWithoutDirectDepositPaysNoPeriodAgain) {
-    const auto enrol = [this] {
-        for (std::int32_t page = 0; page < 2; ++page) Pipe({"enrol", "direct-deposit", "florist"}, "page\n1\n");
-    };
+    const auto enrol = [this] { Enrol("direct-deposit"); };
     const Arguments pay{"pay", "florist"};
     enrol();
     Expect(pay, 0);
@@ -468,8 +470,29 @@ TEST_F(Payroll, ABackupFromATimeWithoutDirectDepositPaysNoPeriodAgain) {
     EXPECT_THAT(Payrolls("florist"), ElementsAre("3/11: 2/21-3/6 x2", "4/8: 3/21-4/3 x2"));
 }
 
+// The update that ends its direct deposit brings none of the paychecks, since the backup knows of no tax service.
+TEST_F(Payroll, ABackupFromBeforeTheTaxServicePaysNoPeriodAgainOnceAllServicesHaveEnded) {
+    const Arguments pay{"pay", "florist"};
+    Enrol("direct-deposit");
+    Copy("florist.company", "backup");
+    Enrol("tax-service");
+    Expect({"command", "send_payroll_balance_file", "earlySignup=false", "fileThisQtr=true", "initialDate=03/04/2025",
+            "florist"},
+           0);
+    Expect(pay, 0);
+    {
+        host::LocalService service(state + "/service");
+        constexpr auto ended = host::LocalService::Status::Terminated;
+        for (const std::string& company : service.Companies()) service.SetServices(company, ended, ended);
+    }
+    Copy("backup", "florist.company");
+    Expect(pay, 1, "had payroll that this company file lacked");
+    Expect(pay, 0, "has paid the period that ends on 03/06/2025");
+    EXPECT_THAT(Payrolls("florist"), ElementsAre("3/25: 3/7-3/20 x3"));
+}
+
 TEST_F(Payroll, ABackupRestoredWithDirectDepositAlonePaysNoPeriodAgain) {
-    for (std::int32_t page = 0; page < 2; ++page) Pipe({"enrol", "direct-deposit", "florist"}, "page\n1\n");
+    Enrol("direct-deposit");
     const Arguments pay{"pay", "florist"};
     const auto restore = [this](const char* backup) {
         Copy(backup, "florist.company");
