@@ -47,7 +47,14 @@ void Print(const host::NewPayroll& payroll, DateType32 date) {
                     paycheck.marked ? "" : ", but the payroll service may not receive it");
         if (!paycheck.outdated.IsZero())
             std::cout << "; the pay is that of " << DayText(paycheck.outdated) << ", since a newer paycheck is void";
+        if (!paycheck.lastDay.IsZero())
+            std::cout << "; the pay is for the whole period, although the last day is " << DayText(paycheck.lastDay);
         std::cout << "\n";
+    }
+    for (const host::UnpaidEmployee& employee : payroll.unpaid) {
+        std::printf("  %-24s not written, since %s\n", employee.name.c_str(),
+                    employee.reason == host::UnpaidEmployee::Reason::Inactive ? "the employee is inactive"
+                                                                              : "there is no earlier paycheck to copy");
     }
     std::cout << "\n";
 }

@@ -22,7 +22,9 @@
 namespace {
 
 std::string Standing(const CPayrollEmployee& employee) {
-    if (VXPEmpHasBeenReleased(employee)) return "left " + DateToString(employee.GetReleaseDate(), FourDigitYear).str();
+    const DateType32 lastDay = employee.GetReleaseDate();
+    if (VXPEmpHasBeenReleased(employee))
+        return (lastDay < GetSystemDate() ? "left " : "leaves ") + DateToString(lastDay, FourDigitYear).str();
     return employee.GetIsHidden() ? "inactive" : "active";
 }
 

@@ -2,15 +2,19 @@
 
 #include "app/host/paycheckquery.h"
 #include "app/host/paydates.h"
+#include "app/host/readfailure.h"
 #include "app/host/waitingpayroll.h"
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/postings/paycheck.h"
+#include "host/recordstore/lists.h"
 #include "host/storehost/companyfile.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
 #include "service/servicestates.h"
 #include "sync/payrollservicehelper.h"
 
+#include <algorithm>
 #include <set>
 #include <utility>
 
@@ -19,6 +23,7 @@ namespace {
 
 struct LastPaycheck {
     std::uint32_t record = 0;
+    std::int32_t employee = 0;
     DateType32 outdated; // its date if a newer one of that employee is void, else zero
 };
 
@@ -38,9 +43,14 @@ std::vector<LastPaycheck> LastPaychecks() {
         if (isVoid) withVoid.insert(employee);
         if (isVoid || !found.insert(employee).second) continue;
         const DateType32 outdated = withVoid.contains(employee) ? query.GetDateType(3) : DateType32();
-        paychecks.push_back({query.GetTransPtrType(0), outdated});
+        paychecks.push_back({query.GetTransPtrType(0), employee, outdated});
     }
     return paychecks;
+}
+
+// The release date is the employee's last day, and can be ahead.
+bool HasLeftBefore(DateType32 day, const CPayrollEmployee& employee) {
+    return VXPEmpHasBeenReleased(employee) && employee.GetReleaseDate() < day;
 }
 
 void MoveToPeriodAfter(CPaycheck& paycheck, DateType32 end) {
@@ -105,9 +115,14 @@ bool PayAgain(NewPayroll& payroll, const LastPaycheck& last, const CheckedPayDat
     if (!paycheck) return Fail(payroll, "The last paycheck of an employee could not be read.");
     const CPayrollEmployee employee(paycheck->GetPayee());
     if (!employee.IsValid()) return Fail(payroll, "An employee could not be read.");
-    if (employee.GetIsHidden() || VXPEmpHasBeenReleased(employee)) return true;
-    MoveToPeriodAfter(*paycheck, paidUntil);
     const std::string name = employee.GetName().str();
+    const bool wasInLastPayroll = paycheck->GetPayPeriodEnd() == paidUntil;
+    MoveToPeriodAfter(*paycheck, paidUntil);
+    if (HasLeftBefore(paycheck->GetPayPeriodBegin(), employee)) return true;
+    if (employee.GetIsHidden()) { // one who has been inactive for longer was named before
+        if (wasInLastPayroll) payroll.unpaid.push_back({name, UnpaidEmployee::Reason::Inactive});
+        return true;
+    }
     const bool hadDeposit = paycheck->GetNumPayLines(CPaycheck::depositLines) > 0;
     const bool byDeposit = hadDeposit || IsPaidByDeposit(employee);
     const bool canDeposit = DirectDepositIsInUse();
@@ -122,8 +137,24 @@ bool PayAgain(NewPayroll& payroll, const LastPaycheck& last, const CheckedPayDat
     CheckReason reason = CheckReason::None;
     if (byDeposit && !canDeposit) reason = CheckReason::DepositEnded;
     else if (byDeposit && employee.GetNumDirDep() == 0) reason = CheckReason::NoBankAccount;
-    payroll.paychecks.push_back({name, reason, saved.marked, last.outdated});
+    const bool leaves = HasLeftBefore(paycheck->GetPayPeriodEnd(), employee);
+    payroll.paychecks.push_back(
+        {name, reason, saved.marked, last.outdated, leaves ? employee.GetReleaseDate() : DateType32()});
     return true;
+}
+
+// Adds those without a paycheck to copy, except who starts after the pay date.
+void AddNewEmployees(NewPayroll& payroll, const std::vector<LastPaycheck>& paychecks, DateType32 firstDay,
+                     DateType32 payDate) {
+    const ReadWatch reads;
+    EdListViewIter people(GetNameListPtr(), EmployeeView, HideInactive);
+    CPayrollEmployee employee;
+    for (people.First(employee); employee.IsValid(); people.Next(employee)) {
+        if (std::ranges::count(paychecks, employee.GetRecNum(), &LastPaycheck::employee) != 0) continue;
+        if (HasLeftBefore(firstDay, employee) || employee.GetHireDate() > payDate) continue;
+        payroll.unpaid.push_back({employee.GetName().str(), UnpaidEmployee::Reason::NoPaycheckToCopy});
+    }
+    if (reads.Failed()) throw ReadFailure("The list of employees");
 }
 
 bool Write(NewPayroll& payroll, const CheckedPayDate& day) {
@@ -132,9 +163,13 @@ bool Write(NewPayroll& payroll, const CheckedPayDate& day) {
     if (!ReplaceUnpaidDeposits(payroll)) return false;
     if (NextPayDate() != day.Date()) return Fail(payroll, "Another user has changed the payroll meanwhile.");
     const DateType32 paidUntil = NewestPayPeriodEnd();
-    for (const LastPaycheck& last : LastPaychecks()) {
+    const std::vector<LastPaycheck> paychecks = LastPaychecks();
+    for (const LastPaycheck& last : paychecks) {
         if (!PayAgain(payroll, last, day, paidUntil)) return false;
     }
+    if (payroll.paychecks.empty() && payroll.replaced.empty())
+        return Fail(payroll, "Nobody who works here in the next pay period has an earlier paycheck to copy.");
+    AddNewEmployees(payroll, paychecks, IncDate(paidUntil), day.Date());
     return whole.Commit() || FailToWrite(payroll);
 }
 

@@ -1,6 +1,6 @@
 #pragma once
-// A new payroll, written as the application writes one: everybody who was paid before and still works here gets a
-// paycheck for the next pay period.
+// A new payroll, written as the application writes one: everybody who was paid before and works here in the next pay
+// period gets a paycheck for all of it.
 #include "app/host/deposits.h"
 #include "app/host/edits.h"
 
@@ -18,10 +18,20 @@ struct NewPaycheck {
     CheckReason checkReason = CheckReason::None;
     bool marked = true;  // false if it may not be sent to the service
     DateType32 outdated; // the date of the copied paycheck if a newer one of the employee is void, else zero
+    DateType32 lastDay;  // of an employee who leaves within the pay period, else zero
+};
+
+// An employee who has not left before the pay period, but gets no paycheck.
+struct UnpaidEmployee {
+    enum class Reason : std::uint8_t { NoPaycheckToCopy, Inactive };
+
+    std::string name;
+    Reason reason = Reason::NoPaycheckToCopy;
 };
 
 struct NewPayroll {
     std::vector<NewPaycheck> paychecks;
+    std::vector<UnpaidEmployee> unpaid;
     std::vector<UnpaidDeposit> replaced; // earlier deposits that have become checks
     std::string failure;                 // if it is not empty, nothing was written
     bool depositsNotActive = false;      // the failure: direct deposit is only applied for

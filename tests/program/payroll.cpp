@@ -134,6 +134,30 @@ TEST_F(Payroll, IsWrittenWholeOrNotAtAll) {
     EXPECT_EQ(Held().paychecks.size(), 12u);
 }
 
+TEST_F(Payroll, PaysWhoeverWorksInThePeriodAndNamesWhoeverItCannotPay) {
+    const auto leaves = [this](DateType32 day, const std::string& who) {
+        Sql("UPDATE employee SET releaseDate = " + std::to_string(day.Raw()) + " WHERE " + who);
+    };
+    const auto is = [](const std::string& name) { return " = (SELECT rec FROM name WHERE name = '" + name + "')"; };
+    leaves({3, 6, 2025}, "rec" + is("Rosa Albers")); // on the last day of the period before
+    leaves({3, 7, 2025}, "rec" + is("Tomas Berg"));
+    leaves({3, 20, 2025}, "rec" + is("Oskar Falk"));
+    Sql("UPDATE name SET hidden = 1 WHERE name = 'Nadia Clemens'"); // Emil Dorn has been inactive for longer
+    Expect({"show"}, 0, "Tomas Berg               leaves 03/07/2025");
+    for (const char* const name : {"Lena Gruber", "Ivan Holt"})
+        Sql("UPDATE trans SET isVoid = 1 WHERE view = 20 AND payee" + is(name));
+    Sql("UPDATE employee SET hireDate = " + std::to_string(DateType32(4, 1, 2025).Raw()) + " WHERE rec" +
+        is("Lena Gruber"));
+    Expect({"pay"}, 0,
+           "Payroll of 03/25/2025\n"
+           "  Tomas Berg               written; the pay is for the whole period, although the last day is 03/07/2025\n"
+           "  Oskar Falk               written\n"
+           "  Nadia Clemens            not written, since the employee is inactive\n"
+           "  Ivan Holt                not written, since there is no earlier paycheck to copy\n\n");
+    leaves({3, 20, 2025}, "TRUE");
+    Expect({"pay"}, 1, "Nobody who works here in the next pay period has an earlier paycheck to copy.\nNo paycheck");
+}
+
 TEST_F(Payroll, ASendThatCannotBeStoredSaysWhy) {
     Sql("CREATE TRIGGER disk BEFORE UPDATE ON trans BEGIN SELECT RAISE(ABORT, 'full'); END");
     Expect({"send"}, 1, "the company file failed: full.");
