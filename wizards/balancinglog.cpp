@@ -37,11 +37,6 @@ std::uint32_t Start(const char* command, const std::string& path, std::uint32_t 
     return WinExec(Util::FormatText(command, path).c_str(), show);
 }
 
-void OpenLogFile(const std::string& path) {
-    if (Start("write \"%s\"", path, showMaximized) < firstStartResult)
-        VXWarnMsgO({HERE}, Filled(text::FileNotShown, path));
-}
-
 bool WriteText(const std::string& path, const std::string& text) {
     std::FILE* const file = Util::_VXfopen(path.c_str(), "w");
     if (!file) return false;
@@ -73,18 +68,25 @@ void CWizApply::GenerateBalancingLog(FormMgrTag* form, FederalStateOtherType kin
     m_log[item] = section;
 }
 
-void CWizApply::WriteBalancingLog() {
+// Comes before the file is opened or printed, since it may hold the differences of an earlier comparison.
+bool CWizApply::WriteBalancingLog() {
     m_logViewed = true; // the panes have shown the same, so a file that cannot be written does not hold the user up
     const std::string path = PathOf(text::BalancingLogToWrite);
     std::string log = ResourceText(text::BalancingLogHead).str();
     for (const auto& [item, section] : m_log) log += section;
-    if (!WriteText(path, log)) return WarnMsgO({HERE}, textlist::Service, Filled(text::BalancingLogNotWritten, path));
-    OpenLogFile(path);
+    const bool isWritten = WriteText(path, log);
+    if (!isWritten) WarnMsgO({HERE}, textlist::Service, Filled(text::BalancingLogNotWritten, path));
+    return isWritten;
 }
 
-void CWizApply::OpenBalancingLog() { OpenLogFile(PathOf(text::BalancingLogToShow)); }
+void CWizApply::OpenBalancingLog() {
+    const std::string path = PathOf(text::BalancingLogToShow);
+    if (WriteBalancingLog() && Start("write \"%s\"", path, showMaximized) < firstStartResult)
+        VXWarnMsgO({HERE}, Filled(text::FileNotShown, path));
+}
 
 void CWizApply::PrintBalancingLog() {
-    if (Start("write /p \"%s\"", PathOf(text::BalancingLogToShow), showHidden) < firstStartResult)
+    const std::string path = PathOf(text::BalancingLogToShow);
+    if (WriteBalancingLog() && Start("write /p \"%s\"", path, showHidden) < firstStartResult)
         Refuse(text::LogNotPrinted);
 }

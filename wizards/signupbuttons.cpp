@@ -106,7 +106,7 @@ void CWizApply::OnButtonClick(FormMgrTag* form, std::int16_t pane, std::int16_t 
         return ObjSelect({form, DepositList});
     case EditFederalTaxes: return ReviewTaxes(FederalTaxTab);
     case EditStateTaxes: return ReviewTaxes(StateTaxTab);
-    case WriteLog: return WriteBalancingLog();
+    case WriteLog:
     case OpenLog: return OpenBalancingLog();
     case PrintLog: return PrintBalancingLog();
     case SendData: return SendPayrollData();

@@ -182,9 +182,9 @@ private:
 
     // balancinglog.cpp
     void GenerateBalancingLog(FormMgrTag* form, FederalStateOtherType kind);
-    void WriteBalancingLog();
-    static void OpenBalancingLog();
-    static void PrintBalancingLog();
+    bool WriteBalancingLog();
+    void OpenBalancingLog();
+    void PrintBalancingLog();
 
     const PSApplyType m_type;
     const FSService m_service;

@@ -13,6 +13,7 @@
 #include "host/storehost/refuse.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/taxtablefile.h"
+#include "host/windows/machine.h"
 #include "host/windows/paths.h"
 #include "resources/texts/service.h"
 #include "rules/restrictiongate.h"
@@ -572,19 +573,23 @@ TEST_F(SignUpWalk, AnExemptionDuringTheYearPassesAndThisQuarterIsStillChecked) {
                         "earlier quarters are off:(\n.*)*" + name + ", Medicare Employee: [0-9.]+ instead of 0.00"))));
 }
 
+// Each button of the log writes it first, so it never shows an earlier comparison.
 TEST_F(SignUpWalk, ADifferenceOfMoreThanADollarBarsTheSendUntilItIsCorrected) {
     OpenCafe();
-    incomeTaxError = 101;
-    at[BalancingPane] = [this](WizardDriver&) {
-        if (!shownLog.empty()) incomeTaxError = 100;
+    SetPrinters("PrinterPorts", {"Office"});
+    incomeTaxError = 103;
+    at[DifferencesFoundPane] = [this](WizardDriver& wizard) {
+        const std::map<std::int64_t, std::int16_t> buttons{{103, WriteLog}, {102, PrintLog}, {101, OpenLog}};
+        EXPECT_TRUE(wizard.Press(buttons.at(incomeTaxError)));
+        const std::string difference = Money2Str(BalFromCents(incomeTaxError--)).str();
+        EXPECT_THAT(shownLog, testing::ContainsRegex("Federal income tax .* " + difference + "\n"));
+        EXPECT_THAT(shownLog, Not(HasSubstr("Medicare")));
     };
     ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
     const auto found = std::ranges::find(desk.panes, FederalDifferencesPane);
     ASSERT_NE(found, desk.panes.end());
     EXPECT_THAT(std::span(found + 1, 3), ElementsAre(DifferencesFoundPane, StepsPane, BalancingPane));
-    EXPECT_EQ(std::ranges::count(desk.panes, DifferencesFoundPane), 1);
-    EXPECT_THAT(shownLog, testing::ContainsRegex("Federal income tax .* 1\\.01\n"));
-    EXPECT_THAT(shownLog, Not(HasSubstr("Medicare")));
+    EXPECT_EQ(std::ranges::count(desk.panes, DifferencesFoundPane), 3);
 }
 
 // The first attempt fails when a part of the payroll is already stored.
