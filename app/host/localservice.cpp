@@ -84,6 +84,8 @@ public:
             m_entries->push_back(ReadEntry(tokens));
         } else if (what == "line") {
             m_entries->back().lines.push_back({tokens.at(1), Number(tokens.at(2)), Number(tokens.at(3))});
+        } else if (what == "deposited") { // follows its paycheck
+            m_to.paychecks.back().deposited = Number(tokens.at(1));
         } else if (what == "without pin") { // follows its record
             if (tokens.at(1) == "person") m_to.people.back().withoutPin = true;
             if (tokens.at(1) == "item") m_to.items.back().withoutPin = true;
@@ -114,9 +116,7 @@ std::int64_t ServiceHoldings::NetPay() const {
 
 std::int64_t ServiceHoldings::Deposited() const {
     std::int64_t sum = 0;
-    for (const Entry& paycheck : paychecks) {
-        for (const Line& line : paycheck.lines) sum -= !paycheck.voided && line.kind == "DIRDEPLINE" ? line.cents : 0;
-    }
+    for (const Entry& paycheck : paychecks) sum += paycheck.deposited;
     return sum;
 }
 

@@ -48,6 +48,7 @@ struct ServiceHoldings {
         std::uint16_t type = 0;
         bool voided = false;
         std::vector<Line> lines;
+        std::int64_t deposited = 0; // withdrawn for the paycheck's deposits, and not credited since; positive
         bool withoutPin = false;
     };
     // Each is one above the highest ID ever stored.
@@ -72,7 +73,7 @@ struct ServiceHoldings {
     Deleted deleted;
 
     std::int64_t NetPay() const;    // of all paychecks
-    std::int64_t Deposited() const; // of it, what the service pays into bank accounts; positive
+    std::int64_t Deposited() const; // what the service pays into bank accounts; positive
     const Entry* Paycheck(std::int64_t id) const;
 };
 

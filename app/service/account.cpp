@@ -344,6 +344,11 @@ void Account::NoteDepositWithdrawn(std::string_view paycheck, std::int64_t cents
                paycheck, cents);
 }
 
+std::int64_t Account::DepositWithdrawn(std::string_view paycheck) {
+    Query::Rows rows(Query::Of(*this, "SELECT cents FROM depositWithdrawn WHERE paycheck = ?"), paycheck);
+    return rows.Next() ? rows.Int(0) : 0;
+}
+
 std::int64_t Account::ReleaseDeposit(std::string_view paycheck) {
     Query::Rows rows(Query::Of(*this, "DELETE FROM depositWithdrawn WHERE paycheck = ? RETURNING cents"), paycheck);
     std::int64_t cents = 0;

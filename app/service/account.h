@@ -126,7 +126,8 @@ public:
     void NoteTaxesWithdrawn(std::string_view paycheck);
     bool WereTaxesWithdrawn(std::string_view paycheck);
     void NoteDepositWithdrawn(std::string_view paycheck, std::int64_t cents); // adds to what is noted
-    std::int64_t ReleaseDeposit(std::string_view paycheck); // returns the noted cents, only once, for a refund
+    std::int64_t DepositWithdrawn(std::string_view paycheck);                 // returns the noted cents
+    std::int64_t ReleaseDeposit(std::string_view paycheck);                   // the same, only once, for a refund
 
     // A warning is sent like a withdrawal, and replaces one that still waits.
     struct Warning {

@@ -248,7 +248,9 @@ std::string ShowHoldings(Exchange& service, const Tokens& tokens) {
     for (const Kind kind : {Kind::Company, Kind::Person, Kind::Item, Kind::Paycheck, Kind::Transaction}) {
         account.Each(kind, [&](const KeptRecord& kept) {
             lines += Shown(kept);
-            if (needsPin && kept.withoutPin && !kept.deleted) lines += Line({"without pin", Of(kind).name});
+            if (kept.deleted) return;
+            if (kind == Kind::Paycheck) lines += Line({"deposited", Text(account.DepositWithdrawn(kept.uniqueId))});
+            if (needsPin && kept.withoutPin) lines += Line({"without pin", Of(kind).name});
         });
     }
     return lines;

@@ -159,16 +159,20 @@ TEST_F(Withdrawals, AVoidBeforeTheCutoffIsCreditedOnceWithTheDepositThatWasWithd
         const auto reported = Send(VoidOf(id));
         return !reported.empty() && Deposits(*reported[0]) == sample::Dollars(-deposited);
     };
+    const auto paid = [&] { return m_service.Holdings(m_company.userId).Deposited(); };
     SetClock(beforeCutoff);
     ASSERT_EQ(Send(Payroll(3)).size(), 1u);
     host::Staff staff(m_service, m_company.userId);
     staff.ReturnDeposit(2, "2024-07-01", "Account closed");
-    EXPECT_FALSE(creditFor(staff.AddPaycheck("2024-07-03", 1)));
+    const std::int64_t withoutWithdrawal = staff.AddPaycheck("2024-07-03", 1);
+    EXPECT_EQ(paid(), 2 * deposited);
+    EXPECT_FALSE(creditFor(withoutWithdrawal));
     EXPECT_FALSE(creditFor(2));
     EXPECT_TRUE(creditFor(1));
     EXPECT_TRUE(Send(VoidOf(1)).empty());
     SetClock(afterCutoff);
     EXPECT_FALSE(creditFor(3));
+    EXPECT_EQ(paid(), deposited) << "the employee keeps the money";
 }
 
 TEST_F(Withdrawals, AnEqualPaycheckInPlaceOfAVoidedOneWithdrawsNothing) {
