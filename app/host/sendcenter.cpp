@@ -79,7 +79,7 @@ public:
             m_report.reported = PaychecksIn(update);
         }
         const std::string summary = GetResponseSummary(group, detail, index);
-        if (summary.empty() || summary == "GetResponseSummary(?)") return false;
+        if (summary.empty()) return false;
         const std::string text = GetResponseDetail(group, detail, index);
         if (detail == COnlineSendManager::ServerWarning) {
             m_report.warnings.push_back({summary, text});

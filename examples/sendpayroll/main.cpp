@@ -36,8 +36,9 @@ class User : public Desk {
 
 class SendCenter : public COnlinePayroll {
     bool OnResponseDataChanged(ItemType group, ItemType detail, std::int16_t index) override {
+        if (!*GetResponseSummary(group, detail, index)) return false; // there are no more
         std::cout << GetResponseDetail(group, detail, index);
-        return false;
+        return true;
     }
     void OnVendorResponse(const Util::TString&, const Util::TString& report) override { std::cout << report.str(); }
 };

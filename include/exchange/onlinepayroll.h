@@ -40,8 +40,9 @@ public:
     // The two notifications come from within GoOnline, while the queue is in use: they must not call GoOnline,
     // ClearQueue or DeleteQueue.
     //
-    // Called when a response has arrived, with index 0, 1, 2 ... for as long as it returns true. The host shows the
-    // details of each: that of the update can name voids and paychecks that the company file lacks, and does so once.
+    // Called when a response has arrived, for each `detail` with index 0, 1, 2 ... for as long as it returns true. The
+    // host returns false once GetResponseSummary is empty, and shows the details of the others: that of the update can
+    // name voids and paychecks that the company file lacks, and does so once.
     virtual bool OnResponseDataChanged(ItemType /*group*/, ItemType /*detail*/, std::int16_t /*index*/) {
         return false;
     }
