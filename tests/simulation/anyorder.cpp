@@ -109,40 +109,66 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Combine(testing::Values("bakery", "garage", "bookshop", "florist", "cafe"), testing::ValuesIn(Seeds({1}))),
     NameOf);
 
-const std::array<std::string, 3> companies{"florist", "cafe", "bookshop"};
+const std::array<std::string, 4> companies{"florist", "cafe", "bookshop", "garage"};
 
-// Each seed takes the three companies together through all departures.
+// Each seed takes the companies together through all departures.
 class Return : public AnyOrder {
 protected:
     Moves RandomMoves() const {
-        constexpr std::size_t absences = 2;
-        const std::string pause = "deposits pause"; // the only one that includes the return
         std::vector departures{
-            "leaves by feature"s, "leaves by update"s, "is cancelled"s, "is cancelled, keeping marks"s, pause,
-            "tax service ends"s};
-        // "other copy" restores the backup.
-        std::vector work{"void"s, "lost response"s, "other copy"s, "edits"s, "delete"s};
+            "leaves by feature"s,           "leaves by update"s, "leaves by update"s, "is cancelled"s,
+            "is cancelled, keeping marks"s, "deposits pause"s,   "tax service ends"s, "tax service ends"s};
         std::mt19937_64 random(seed);
         std::ranges::shuffle(departures, random);
-        const auto place = std::ranges::find(companies, company) - companies.begin();
-        std::ranges::rotate(work, work.begin() + place);
+        const std::size_t absences = departures.size() / companies.size();
+        const auto place = static_cast<std::size_t>(std::ranges::find(companies, company) - companies.begin());
 
-        std::vector<std::string> names{"other copy", "pay"};
-        if (company != "cafe") names.insert(names.begin(), "returns by page"); // the cafe has signed up
+        Names names{"other copy"};                                // restores the backup from the second time on
+        if (company != "cafe") Append(names, WayByPages(random)); // the cafe has signed up
+        names.push_back("pay");
         for (std::size_t i = 0; i < absences; ++i) {
-            const std::string& departure = departures[static_cast<std::size_t>(place) * absences + i];
-            std::vector absence{departure};
-            if (departure != pause) absence.push_back(random() % 2 ? "returns by page" : "returns by wizard");
-            for (std::size_t one = i; one < work.size(); one += absences)
-                absence.insert(absence.begin() + static_cast<std::ptrdiff_t>(random() % absence.size()), work[one]);
-            names.insert(names.end(), absence.begin(), absence.end());
+            const std::string& departure = departures[place * absences + i];
+            const bool includesReturn = departure == "deposits pause";
+            names.push_back(departure);
+            Append(names, includesReturn      ? WithWork({check}, random)
+                          : random() % 4 == 0 ? WithWork({"returns by wizard"}, random)
+                                              : WayByPages(random));
             names.push_back(check);
         }
         // A backup that was restored last can learn of the end of its services only with that check.
-        names.insert(names.end(), {"returns by page", checkWithConfirmation});
+        Append(names, {"returns by page", checkWithConfirmation});
         Moves moves;
         for (const std::string& name : names) moves.push_back({name, random()});
         return moves;
+    }
+
+private:
+    using Names = std::vector<std::string>;
+
+    static void Append(Names& names, const Names& more) { names.insert(names.end(), more.begin(), more.end()); }
+
+    // To both services.
+    static Names WayByPages(std::mt19937_64& random) {
+        Names names{"applies"};
+        if (random() % 3 == 0) Append(names, {"is turned down", "applies"});
+        if (random() % 3 == 0) names.push_back("tax service starts");
+        if (random() % 2 == 0) names.push_back(check); // with direct deposit alone, as a rule
+        if (random() % 3 == 0)
+            Append(names, {"first upload fails", random() % 2 ? "tax service starts" : "pay", check});
+        names.push_back("returns by page");
+        return WithWork(names, random);
+    }
+
+    // What the company does meanwhile.
+    static Names WithWork(Names names, std::mt19937_64& random) {
+        static const std::array work{
+            "void"s, "void"s, "delete"s, "withdraws payroll"s, "edits"s,         "edits"s,     "edits"s,
+            "pay"s,  "send"s, "update"s, "days pass"s,         "lost response"s, "other copy"s};
+        for (std::size_t left = 4; left > 0; --left) {
+            const auto place = static_cast<std::ptrdiff_t>(random() % names.size());
+            names.insert(names.begin() + place, work[random() % work.size()]);
+        }
+        return names;
     }
 };
 

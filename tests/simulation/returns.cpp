@@ -66,13 +66,43 @@ void Walk::Support(const std::string& work) {
     if (failed) throw Finding("support", work);
 }
 
+// The company learns of it with its next update.
+void Walk::TurnDown() {
+    AsProvider([&](LocalService& service) {
+        m_servicesChanged = true;
+        service.SetServices(UserId(), LocalService::Status::Terminated, {});
+        return "turns down the application";
+    });
+    Do({"update"});
+}
+
+// The last payroll, if it is still to be paid and the other copy lacks it. The next one must be for the same period.
+void Walk::WithdrawPayroll() {
+    const std::string paychecks =
+        " FROM trans WHERE NOT isVoid AND NOT isDraft AND view = " + std::to_string(TVIEW_PAYCHECK);
+    std::int64_t known = m_day.Raw();
+    Reader(File() + ".copy").Each("SELECT max(date)" + paychecks, [&](const Reader::Row& row) {
+        known = std::max(known, row.Int(0));
+    });
+    const std::string newest =
+        paychecks + " AND date > " + std::to_string(known) + " AND date = (SELECT max(date)" + paychecks + ")";
+    for (const std::string& end : m_clerk.Sql("SELECT DISTINCT payPeriodEnd" + newest, m_company))
+        m_withdrawn.insert(end);
+    for (const std::string& paycheck : m_clerk.Sql("SELECT rec" + newest, m_company)) {
+        const bool isDeleted = Pick(3) != 0 && Do({"delete", paycheck}).code == 0;
+        if (!isDeleted) Do({"void", paycheck});
+    }
+}
+
 // In the application's own windows. The pay stays: nothing protects what the service has paid while the company is
 // away.
 void Walk::EditPayroll() {
     static constexpr std::array edits{
         "hire", "person", "deduction", "dismiss", "item", "makeitem", "remark", "remark", "delete"};
     constexpr std::int64_t seeds = 100'000;
+    SetDay(DateAdd(m_day, 1)); // UserEdits knows the newest value by its time
     Support(std::string(OneOf(edits)) + " " + std::to_string(Pick(seeds)));
+    m_edits.Observe(File());
 }
 
 void Walk::CancelServices(const char* work) {
@@ -82,6 +112,7 @@ void Walk::CancelServices(const char* work) {
 }
 
 void Walk::PauseDeposits() {
+    m_servicesChanged = true;
     using Status = LocalService::Status;
     const bool byProvider = Pick(2) != 0;
     for (const auto& [status, name] : {std::pair(Status::Terminated, "TERMINATED"), {Status::Active, "ACTIVE"}}) {
@@ -94,7 +125,9 @@ void Walk::PauseDeposits() {
         } else {
             Do({"feature", "DD", name});
         }
-        if (status == Status::Terminated) Do({"pay"});
+        if (status == Status::Active) continue;
+        if (Pick(2)) WithdrawPayroll();
+        Do({"pay"});
     }
 }
 
@@ -105,13 +138,25 @@ bool Walk::HasBothServices() const {
     return IsActive("DD", status) && IsActive("TFP", status);
 }
 
-void Walk::ReturnByPage() {
+Outcome Walk::EnrolByPages() {
     Outcome last;
-    for (std::int32_t triesLeft = 3; triesLeft > 0 && !HasBothServices(); --triesLeft) {
-        for (const char* const service : {"direct-deposit", "tax-service"}) {
-            last = Do({"enrol", service});
-            if (last.Has("Run this step again")) last = Do({"enrol", service}); // confirms the bank account
-        }
+    for (const char* const service : {"direct-deposit", "tax-service"}) {
+        last = Do({"enrol", service});
+        if (last.Has("Run this step again")) last = Do({"enrol", service}); // confirms the bank account
+    }
+    return last;
+}
+
+// Without a connection.
+void Walk::FailFirstUpload() {
+    EnrolByPages();
+    SendBalance(noService);
+}
+
+void Walk::ReturnByPage() {
+    Outcome last; // each can ask for one void that another copy has sent
+    for (std::int32_t triesLeft = 8; triesLeft > 0 && !HasBothServices(); --triesLeft) {
+        last = EnrolByPages();
         FollowAdvice(last.text); // such as the first upload
         // It refuses to hide payroll that a restored backup lacks, or that waits to be sent.
         if (!HasBothServices()) Do({"send"});
@@ -137,9 +182,11 @@ void Walk::ReturnByWizard() {
 
 // A new payroll is sent with what the company's services pay. Returns whether it was one, and they paid anything.
 bool Walk::CheckConfirmation(const std::string& shown) const {
-    const std::string paid = shown.substr(0, shown.find("Vendor Payment Confirmation Report"));
-    if (paid.find("  written") == paid.npos) return false; // an upload of earlier payroll
-    if (!m_ofStaff.paychecks.empty()) return false;        // one of them can be the newest
+    std::string paid = shown.substr(0, shown.find("Vendor Payment Confirmation Report"));
+    const std::size_t written = paid.find("  written");
+    if (written == paid.npos) return false; // an upload of earlier payroll
+    paid.erase(0, written);
+    if (!m_ofStaff.paychecks.empty()) return false; // one of them can be the newest
     if (shown.find(Util::FormatText("\n%s\n", warningTitle)) != shown.npos) return false;
     std::int64_t deposits = 0, taxes = 0; // of the newest payroll
     Reader(File()).Each(
@@ -162,6 +209,17 @@ bool Walk::CheckConfirmation(const std::string& shown) const {
         throw Finding("the newest payroll", std::to_string(deposits) + " cents of deposits and " +
                                                 std::to_string(taxes) + " of taxes were not confirmed\n" + paid);
     return deposits != 0 || taxes != 0;
+}
+
+// After a new payroll, which must be for the first of these periods. The others follow.
+void Walk::CheckWithdrawnPeriods() {
+    if (m_withdrawn.empty()) return;
+    const std::string end = *m_withdrawn.begin();
+    m_withdrawn.clear();
+    const std::string paychecks =
+        "SELECT rec FROM trans WHERE NOT isVoid AND NOT isDraft AND view = " + std::to_string(TVIEW_PAYCHECK);
+    if (m_clerk.Sql(paychecks + " AND payPeriodEnd = " + end, m_company).empty())
+        throw Finding("nobody is paid for a period", "its payroll was withdrawn, and no other one written: " + end);
 }
 
 void Walk::CheckYear() const {

@@ -8,6 +8,7 @@
 #include "tests/program/signupscript.h"
 #include "tests/simulation/paymentbooks.h"
 #include "tests/simulation/provider.h"
+#include "tests/simulation/reader.h"
 #include "tests/simulation/support.h"
 
 #include <algorithm>
@@ -130,6 +131,13 @@ std::span<const Walk::Kind> Walk::Kinds() {
         {"tax service ends", 0, [](Walk& walk) { walk.EndTaxService(); }},
         {"is cancelled", 0, [](Walk& walk) { walk.CancelServices(cancelling); }},
         {"is cancelled, keeping marks", 0, [](Walk& walk) { walk.CancelServices(cancellingButKeepingMarks); }},
+        {"applies", 0,
+         [](Walk& walk) {
+             walk.Do({"enrol", "direct-deposit"});
+         }},
+        {"is turned down", 0, [](Walk& walk) { walk.TurnDown(); }},
+        {"withdraws payroll", 0, [](Walk& walk) { walk.WithdrawPayroll(); }},
+        {"first upload fails", 0, [](Walk& walk) { walk.FailFirstUpload(); }},
         {"returns by page", 0, [](Walk& walk) { walk.ReturnByPage(); }},
         {"returns by wizard", 1, [](Walk& walk) { walk.ReturnByWizard(); }},
         {"edits", 0, [](Walk& walk) { walk.EditPayroll(); }},
@@ -180,6 +188,7 @@ void Walk::SignUp() {
         SignUpScript::Whole(SignUpScript::QuarterFrom(totals), SignUpScript::TaxesDue(stateTaxes));
     const Outcome outcome = m_clerk.Pipe({"sign-up", m_company}, script);
     if (outcome.code != 0) throw Finding("sign-up", outcome.text);
+    TakeFirstUpload();
     Note("printf %b " + Quoted(script) + " | PAYROLL_TODAY=" + m_clerk.today + " ./run sign-up " + m_company);
 }
 
@@ -192,7 +201,10 @@ Outcome Walk::Do(Arguments step, const std::string& service) {
     step.push_back(m_company);
     std::string command =
         "PAYROLL_TODAY=" + m_clerk.today +
-        (service.empty() ? "" : " PAYROLL_SERVICE=https://localhost:$port/payroll/payrollwebexchange.dll") + " ./run";
+        (service.empty()        ? ""
+         : service == noService ? " PAYROLL_SERVICE=" + service
+                                : " PAYROLL_SERVICE=https://localhost:$port/payroll/payrollwebexchange.dll") +
+        " ./run";
     for (const std::string& word : step) command += " " + word;
     m_commands.push_back(command);
     const Outcome outcome = m_clerk.Do(step, service);
@@ -223,30 +235,30 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     m_keepsPaidPeriods |= outcome.Has("./run delete removes paychecks for a period");
     m_repeatsPeriod |= outcome.Has("./run delete removes paychecks for a period") &&
                        !m_clerk.Sql("SELECT rec FROM trans WHERE view = 20 AND onlineState = 1", m_company).empty();
-    if (outcome.Has("The payroll service is not told of this"))
-        NoteUntold("rec = " + step.at(1), !outcome.Has("before direct deposit is active again"));
-    if (outcome.Has("The voids of these direct deposits were waiting and will not be sent"))
-        NoteUntold(waitingVoids, true);
-    if (outcome.Has("The voids of these direct deposits wait until")) NoteUntold(waitingVoids, false);
+    if (outcome.Has("The payroll service is not told of this")) NoteUntold("rec = " + step.at(1));
+    // An update can bring these back.
+    if (name == "delete" && outcome.Has("The payroll service is not told of this")) NoteServiceIds();
+    if (outcome.Has("The voids of these direct deposits were waiting and will not be sent")) NoteUntold(waitingVoids);
+    if (outcome.Has("The voids of these direct deposits wait until")) NoteUntold(waitingVoids);
     m_lacksVoids |= outcome.Has("Unrecorded voids:");
     // A backup from before the first exchange is told nothing if another copy has left the service and enrolled again.
     const bool isTold = !outcome.Has("The company has left its payroll service.");
     if (isTold && outcome.Has("The exchange with the payroll service is complete.")) m_lacksPayroll = false;
     if (!signsUp && (name != "command" || outcome.code != 0)) return;
     m_servicesChanged = true;
+    TakeFirstUpload();
+}
+
+void Walk::TakeFirstUpload() {
     FollowAccount(UserId());
     WithService([&](const LocalService& service) {
         m_deposits.TakeFirstUpload(service.Holdings(m_userId), m_notPaidByService);
     });
 }
 
-// If the service gets such a void after all, with a first upload, it gives no money back.
-void Walk::NoteUntold(const std::string& condition, bool isFinal) {
-    for (const std::string& id :
-         m_clerk.Sql("SELECT rec || '-' || timeStamp FROM trans WHERE " + condition, m_company)) {
+void Walk::NoteUntold(const std::string& condition) {
+    for (const std::string& id : m_clerk.Sql("SELECT rec || '-' || timeStamp FROM trans WHERE " + condition, m_company))
         m_untold.push_back(" " + id);
-        if (isFinal) m_notPaidByService.settled.insert(id);
-    }
 }
 
 void Walk::CheckThatNothingWaits() {
@@ -279,9 +291,10 @@ void Walk::Enrol() {
     if (Pick(2)) FollowAdvice(outcome.text); // such as the first upload
 }
 
-void Walk::SendBalance() {
+void Walk::SendBalance(const std::string& service) {
     const std::string day = DateToString(m_day, FourDigitYear).str();
-    Do({"command", "send_payroll_balance_file", "earlySignup=false", "fileThisQtr=true", "initialDate=" + day});
+    Do({"command", "send_payroll_balance_file", "earlySignup=false", "fileThisQtr=true", "initialDate=" + day},
+       service);
 }
 
 void Walk::FileForm() {
@@ -324,7 +337,7 @@ void Walk::ChangeFeature() {
     m_servicesChanged |= feature != "DD4V";
     Do({"feature", feature, OneOf(statuses)});
     // No message names the void of a deposit from before the company left its service: the file has forgotten the send.
-    if (m_hasLeft && feature == "DD") NoteUntold(waitingVoids, false);
+    if (m_hasLeft && feature == "DD") NoteUntold(waitingVoids);
     static constexpr std::array meanwhile{"pay", "send", "update"};
     if (Pick(2)) Do({OneOf(meanwhile)});
     if (Pick(4)) Do({"feature", feature, "ACTIVE"});
@@ -386,12 +399,12 @@ void Walk::Observe() {
     const std::string id = UserId();
     if (id.empty()) return;
     FollowAccount(id);
-    for (const std::string& paycheck :
-         m_clerk.Sql("SELECT rec || '-' || timeStamp || ' ' || payPeriodEnd FROM trans WHERE view = " +
-                         std::to_string(TVIEW_PAYCHECK),
-                     m_company)) {
+    for (const std::string& paycheck : m_clerk.Sql(
+             "SELECT rec || '-' || timeStamp || ' ' || payee || ' until ' || payPeriodEnd FROM trans WHERE view = " +
+                 std::to_string(TVIEW_PAYCHECK),
+             m_company)) {
         const std::size_t space = paycheck.find(' ');
-        m_periods.emplace(paycheck.substr(0, space), "period " + paycheck.substr(space + 1));
+        m_periods.emplace(paycheck.substr(0, space), "employee " + paycheck.substr(space + 1));
     }
     WithService([&](const LocalService& service) {
         const host::ServiceHoldings held = service.Holdings(id);
@@ -530,12 +543,18 @@ void Walk::UseOtherCopy(bool keepsBoth) {
     // Two copies that write in the same second give different records the same unique ID, which only a test can do.
     std::this_thread::sleep_for(std::chrono::seconds(1));
     m_lacksPayroll = true;
+    m_withdrawn.clear();
     ForgetIds();
 }
 
 // The company file has lost service IDs. What the service has then comes back as new records.
 void Walk::ForgetIds() {
     m_restored = true;
+    m_edits.FileIsLost(File());
+    NoteServiceIds();
+}
+
+void Walk::NoteServiceIds() {
     if (UserId().empty()) return;
     WithService([&](const LocalService& service) {
         const host::ServiceHoldings held = service.Holdings(UserId());
@@ -634,6 +653,7 @@ void Walk::PayAndCompare(bool needsConfirmation) {
             const bool isSent =
                 !vendorsWait && (someAreTooOld || outcome.Has("All is sent.") || m_company == "bookshop");
             if (isSent) CheckThatNothingWaits();
+            if (outcome.Has("  written")) CheckWithdrawnPeriods();
             CheckYear();
             CheckWithdrawals();
             if (!CheckConfirmation(outcome.text) && needsConfirmation)
@@ -646,9 +666,10 @@ void Walk::PayAndCompare(bool needsConfirmation) {
     throw Finding("cannot pay", said);
 }
 
-// Returns an employee and pay period with two direct deposits, or "".
+// Returns an employee and pay period with two direct deposits, or with one and a check, or "".
 std::string Walk::PaidTwice(const host::ServiceHoldings& held) const {
     std::set<std::pair<std::int64_t, std::string>> paid;
+    std::set<std::string> deposited, periods; // the first by unique ID and by service ID
     for (const auto& paycheck : held.paychecks) {
         if (paycheck.voided || m_notPaidByService.paychecks.contains(paycheck.id)) continue;
         if (std::ranges::find(paycheck.lines, "DIRDEPLINE", &host::ServiceHoldings::Line::kind) == paycheck.lines.end())
@@ -657,8 +678,40 @@ std::string Walk::PaidTwice(const host::ServiceHoldings& held) const {
         const std::string paidFor = period == m_periods.end() || m_keepsPaidPeriods ? paycheck.date : period->second;
         if (!paid.emplace(paycheck.person, paidFor).second)
             return "person " + std::to_string(paycheck.person) + " on " + paycheck.date + " for " + paidFor;
+        deposited.insert({paycheck.uniqueId, std::to_string(paycheck.id)});
+        if (period != m_periods.end()) periods.insert(period->second);
     }
-    return "";
+    std::string found;
+    if (m_keepsPaidPeriods && m_restored) return found; // written before it learned of the others
+    Reader(File()).Each(
+        "SELECT rec || '-' || timeStamp, payrollServiceID, 'employee ' || payee || ' until ' || payPeriodEnd FROM "
+        "trans WHERE NOT isVoid AND NOT isDraft AND view = " +
+            std::to_string(TVIEW_PAYCHECK),
+        [&](const Reader::Row& row) {
+            if (!deposited.contains(row.Text(0)) && !deposited.contains(row.Text(1)) && periods.contains(row.Text(2)))
+                found = row.Text(2) + ", also by paycheck " + row.Text(0);
+        });
+    return found;
+}
+
+// Returns a void paycheck of this year that the service still pays, or whose taxes it keeps, or "".
+std::string Walk::PaidThoughVoid(const host::ServiceHoldings& held) const {
+    static const std::regex isActive("\n  (DD|TFP) +ACTIVE");
+    std::string found;
+    if (!std::regex_search(Status(), isActive)) return found; // the void waits for the company's return
+    Reader(File()).Each(
+        // An older copy does not know that another one has sent the paycheck.
+        "SELECT rec || '-' || timeStamp FROM trans WHERE isVoid AND view = " + std::to_string(TVIEW_PAYCHECK) +
+            (m_restored ? " AND payrollEverSent <> 0" : "") + " AND date > " +
+            std::to_string(DateType32(1, 1, m_day.GetFullYear()).Raw()),
+        [&](const Reader::Row& row) {
+            const auto paycheck =
+                std::ranges::find(held.paychecks, row.Text(0), &host::ServiceHoldings::Entry::uniqueId);
+            if (paycheck != held.paychecks.end() && !paycheck->voided &&
+                !m_notPaidByService.paychecks.contains(paycheck->id))
+                found = row.Text(0);
+        });
+    return found;
 }
 
 // `isSent`: nothing may wait any more.
@@ -696,6 +749,8 @@ void Walk::Compare(bool isSent) {
         }
         const host::ServiceHoldings held = service.Holdings(id);
         if (!m_mayPayTwice) expectNone("paid twice", PaidTwice(held));
+        expectNone("paid though void", PaidThoughVoid(held));
+        expectNone("undone", first(m_edits.Undone(File(), {})));
         if (m_deposits.Withdrawn() != m_deposits.Ordered())
             throw Finding("deposits", std::to_string(m_deposits.Withdrawn()) + " cents withdrawn for deposits of " +
                                           std::to_string(m_deposits.Ordered()));

@@ -25,6 +25,8 @@ struct Move {
 
 inline constexpr char endOfDeposits[] = "deposits end"; // a move that Names() leaves out, as it does the returns
 
+inline constexpr char noService[] = "https://localhost:9"; // nothing listens there
+
 // What must not happen.
 class Finding : public std::runtime_error {
 public:
@@ -73,7 +75,8 @@ private:
     Outcome Do(Arguments step, const std::string& service = "");
     void Note(const std::string& command); // for Commands()
     void NoteConsequences(const Arguments& step, const Outcome& outcome);
-    void NoteUntold(const std::string& condition, bool isFinal);
+    void TakeFirstUpload();
+    void NoteUntold(const std::string& condition);
     void CheckThatNothingWaits();
     // Follows the commands that the message names. Returns false if there are none.
     bool FollowAdvice(const std::string& message);
@@ -83,6 +86,7 @@ private:
     bool IsWhole() const;
     Uploads WhatIsSent() const;
     std::string PaidTwice(const host::ServiceHoldings& held) const;
+    std::string PaidThoughVoid(const host::ServiceHoldings& held) const;
     std::string NotAtService(const host::ServiceHoldings& held) const;
     std::string DifferencesTo(const host::ServiceHoldings& held) const;
     void Compare(bool isSent);
@@ -95,7 +99,7 @@ private:
     std::string IdsOfTaxService() const;
     void EndDeposits();
     void ChangeFeature();
-    void SendBalance();
+    void SendBalance(const std::string& service = "");
     void FileForm();
     void DaysPass();
     void LoseResponse();
@@ -105,6 +109,7 @@ private:
     void AgenciesDecide();
     void UseOtherCopy(bool keepsBoth);
     void ForgetIds();
+    void NoteServiceIds(); // of what can come back with other unique IDs
 
     // These are defined in returns.cpp.
     void Support(const std::string& work);
@@ -113,10 +118,15 @@ private:
     void LeaveByUpdate();
     void EndTaxService();
     void CancelServices(const char* work);
+    void TurnDown();
+    void WithdrawPayroll();
+    void FailFirstUpload();
+    Outcome EnrolByPages();
     void ReturnByPage();
     void ReturnByWizard();
     void PauseDeposits();
     bool CheckConfirmation(const std::string& paid) const;
+    void CheckWithdrawnPeriods();
     void CheckYear() const;
     void CheckWithdrawals();
 
@@ -151,10 +161,12 @@ private:
     std::vector<std::string> m_untold; // the unique IDs of voids that only the company file has, or only the service
     bool m_lacksVoids = false;         // the user was asked to make voids of the service, and may not do so
     std::set<std::string> m_whole;     // the unique IDs of the paychecks that the service had with their pay
+    std::set<std::string> m_withdrawn; // the ends of pay periods whose payroll was withdrawn
     StaffRecords m_ofStaff;
     StaffRecords m_notPaidByService; // those of the staff, and what the first upload of a year adds
     StaffRecords m_beforeRestore;    // these can come back with other unique IDs
     Deposits m_deposits;
+    UserEdits m_edits;
     std::map<std::string, std::pair<Deposits, StaffRecords>> m_otherAccounts; // the last two, by user ID
     std::map<std::string, std::string> m_periods;                             // of paychecks, by unique ID
 };
