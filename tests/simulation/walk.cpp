@@ -707,7 +707,7 @@ std::string Walk::PaidThoughVoid(const host::ServiceHoldings& held) const {
         [&](const Reader::Row& row) {
             const auto paycheck =
                 std::ranges::find(held.paychecks, row.Text(0), &host::ServiceHoldings::Entry::uniqueId);
-            if (paycheck != held.paychecks.end() && !paycheck->voided &&
+            if (paycheck != held.paychecks.end() && !paycheck->voided && !paycheck->withoutPin &&
                 !m_notPaidByService.paychecks.contains(paycheck->id))
                 found = row.Text(0);
         });
