@@ -511,8 +511,9 @@ TEST_F(Payroll, ABackupFromBeforeTheTaxServicePaysNoPeriodAgainOnceAllServicesHa
     }
     Copy("backup", "florist.company");
     Expect(pay, 1, "had payroll that this company file lacked");
-    Expect(pay, 0, "has paid the period that ends on 03/06/2025");
-    EXPECT_THAT(Payrolls("florist"), ElementsAre("3/25: 3/7-3/20 x3"));
+    Expect(pay, 0, "The payroll service has the payroll of the period that ends on 03/06/2025");
+    EXPECT_THAT(Sql("SELECT printf('%x', max(payPeriodBegin)) FROM trans WHERE view = 20", "florist"),
+                ElementsAre("7e90307")); // 03/07/2025
 }
 
 TEST_F(Payroll, ABackupRestoredWithDirectDepositAlonePaysNoPeriodAgain) {
