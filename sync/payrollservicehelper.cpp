@@ -269,9 +269,9 @@ std::int32_t CPayrollServiceHelper::SetDataBeforeRecord() try {
         if ((deposit || (hasTaxes && transaction.IsVoid())) && !Mark(date, deposit)) return RESULT_NOT_PREPARED;
         if (!deposit && !hasTaxes && ShouldUnmark()) TakeOffService(transaction);
     } else if (transaction.GetPayrollServiceID() != 0 && transaction.GetPayrollEverSent() != NeverSent &&
-               ((deposit && transaction.IsVoid()) || AppliesAgain())) {
-        // The service pays a deposit until it learns of the void, which waits for direct deposit to begin again. The
-        // first update after a new application would undo any change.
+               (((deposit || HasWithdrawnTaxes(transaction)) && transaction.IsVoid()) || AppliesAgain())) {
+        // The service pays a deposit, and keeps the taxes of a check, until it learns of the void, which waits for
+        // direct deposit to begin again. The first update after a new application would undo any change.
         if (!Mark(date, deposit)) return RESULT_NOT_PREPARED;
     }
     if (deposit && DirectDepositIsInUse()) ShowAsDeposit(transaction);

@@ -254,19 +254,29 @@ TEST_P(CancelledWithTaxes, WhatChangesBetweenApplicationAndActivationReachesTheS
 }
 
 TEST_P(CancelledWithTaxes, AVoidAfterTheEndOfTheTaxServiceGetsTheTaxesOfACheckBack) {
+    using enum host::LocalService::Status;
     ASSERT_TRUE(Send().sent);
     Cancel();
-    service.SetServices(userId, {}, host::LocalService::Status::Terminated);
+    service.SetServices(userId, {}, Terminated);
     TakePageOf(userId);
-    const std::int64_t withdrawn = Withdrawn();
-    const std::uint32_t check = NewestCheck();
-    const std::unique_ptr<CPaycheck> printed = Read(check);
-    printed->SetDocument("2001");
-    ASSERT_TRUE(host::SaveTransaction(*printed));
-    EXPECT_FALSE(host::DeleteTransaction(*Read(check))) << "its taxes would stay withdrawn";
-    ASSERT_TRUE(host::VoidTransaction(*Read(check)));
-    EXPECT_TRUE(Send().sent);
-    EXPECT_LT(Withdrawn(), withdrawn);
+    for (const bool depositsHaveEnded : {false, true}) {
+        SCOPED_TRACE(depositsHaveEnded);
+        if (depositsHaveEnded) {
+            service.SetServices(userId, Terminated, {});
+            ASSERT_TRUE(Update().updated);
+        }
+        const std::int64_t withdrawn = Withdrawn();
+        const std::uint32_t check = NewestCheck();
+        const std::unique_ptr<CPaycheck> printed = Read(check);
+        printed->SetDocument("2001");
+        ASSERT_TRUE(host::SaveTransaction(*printed));
+        EXPECT_FALSE(host::DeleteTransaction(*Read(check))) << "its taxes would stay withdrawn";
+        ASSERT_TRUE(host::VoidTransaction(*Read(check)));
+        service.SetServices(userId, Active, {});
+        TakePageOf(userId);
+        EXPECT_TRUE(Send().sent);
+        EXPECT_LT(Withdrawn(), withdrawn);
+    }
 }
 
 // A restored backup has written an equal payroll while it had no service, and goes on with direct deposit alone.
