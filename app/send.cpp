@@ -209,7 +209,7 @@ bool UpdateWithoutSendCenter() {
     return updated;
 }
 
-bool UsesSendCenter() { return host::CanSend() && !host::UploadsInBackground(); }
+bool UsesSendCenter() { return host::CanSend() && !host::UploadsInBackground() && !host::OnlyReportsUsage(); }
 
 int UploadNextBatch(const Connection& connection, const std::string& company) {
     if (!Upload({"vxw:process_payroll_nondd_data", ""}, company)) return 1;
@@ -234,6 +234,8 @@ int SendWaiting(const Connection& connection, const std::string& company) {
         ReportHeldBackDeposits();
         return 1;
     }
+    // A restored backup may know nothing of the services that the company has by now.
+    if (host::OnlyReportsUsage() && IsPSTokenOutOfSynch() && !UpdateWithoutSendCenter()) return 1;
     const bool vendorsWaited = host::VendorPaymentsWait();
     const Result sent = host::OnlyReportsUsage() ? Result{Outcome::NothingWaited} : Send(Next::Nothing);
     Outcome outcome = sent.payroll;

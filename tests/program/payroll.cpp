@@ -27,8 +27,14 @@ class Payroll : public ProgramTest {
 public:
     Payroll() { EXPECT_EQ(Run({"update"}).code, 0); }
 
-    void Enrol(const char* service) {
-        for (std::int32_t page = 0; page < 2; ++page) Pipe({"enrol", service, "florist"}, "page\n1\n");
+    void Enrol(const char* service, const char* company = "florist") {
+        for (std::int32_t page = 0; page < 2; ++page) Pipe({"enrol", service, company}, "page\n1\n");
+    }
+    // Starts the tax service, for which the company has applied.
+    void UploadYear(const char* company) {
+        Expect({"command", "send_payroll_balance_file", "earlySignup=false", "fileThisQtr=true",
+                "initialDate=03/04/2025", company},
+               0);
     }
 
     // "pay date: period x paychecks" of the payrolls that the service has or is to get.
@@ -500,9 +506,7 @@ TEST_F(Payroll, ABackupFromBeforeTheTaxServicePaysNoPeriodAgainOnceAllServicesHa
     Enrol("direct-deposit");
     Copy("florist.company", "backup");
     Enrol("tax-service");
-    Expect({"command", "send_payroll_balance_file", "earlySignup=false", "fileThisQtr=true", "initialDate=03/04/2025",
-            "florist"},
-           0);
+    UploadYear("florist");
     Expect(pay, 0);
     {
         host::LocalService service(state + "/service");
@@ -514,6 +518,24 @@ TEST_F(Payroll, ABackupFromBeforeTheTaxServicePaysNoPeriodAgainOnceAllServicesHa
     Expect(pay, 0, "The payroll service has the payroll of the period that ends on 03/06/2025");
     EXPECT_THAT(Sql("SELECT printf('%x', max(payPeriodBegin)) FROM trans WHERE view = 20", "florist"),
                 ElementsAre("7e90307")); // 03/07/2025
+}
+
+// The backup knows only that an application was turned down, so it would upload in the background.
+TEST_F(Payroll, ABackupFromBeforeAllServicesGetsThemWithTheNextSend) {
+    const char* const company = "bookshop";
+    const auto setDeposits = [this](host::LocalService::Status status) {
+        host::LocalService(state + "/service").SetServices("100200303", status, {});
+    };
+    Pipe({"enrol", "direct-deposit", company}, "page\n1\n");
+    setDeposits(host::LocalService::Status::Terminated);
+    Expect({"update", company}, 0);
+    Copy("bookshop.company", "backup");
+    Enrol("direct-deposit", company);
+    Enrol("tax-service", company);
+    UploadYear(company);
+    Copy("backup", "bookshop.company");
+    Expect({"send", company}, 0, "All is sent.");
+    Expect({"pay", company}, 0, "All is sent.");
 }
 
 TEST_F(Payroll, ABackupRestoredWithDirectDepositAlonePaysNoPeriodAgain) {
