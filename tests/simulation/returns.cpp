@@ -88,8 +88,18 @@ void Walk::WithdrawPayroll() {
         paychecks + " AND date > " + std::to_string(known) + " AND date = (SELECT max(date)" + paychecks + ")";
     for (const std::string& end : m_clerk.Sql("SELECT DISTINCT payPeriodEnd" + newest, m_company))
         m_withdrawn.insert(end);
-    for (const std::string& paycheck : m_clerk.Sql("SELECT rec" + newest, m_company)) {
-        const bool isDeleted = Pick(3) != 0 && Do({"delete", paycheck}).code == 0;
+    // A company that has left its service no longer knows what that has. It keeps a paycheck that is deleted then, and
+    // an update brings it back, but the company can tell it of a void when it returns.
+    std::set<std::string> held;
+    WithService([&](const LocalService& service) {
+        for (const auto& paycheck : service.Holdings(UserId()).paychecks) held.insert(paycheck.uniqueId);
+    });
+    std::vector<std::pair<std::string, bool>> found; // whether each can be deleted
+    Reader(File()).Each("SELECT rec, rec || '-' || timeStamp, payrollServiceID" + newest, [&](const Reader::Row& row) {
+        found.emplace_back(row.Text(0), row.Int(2) != 0 || !held.contains(row.Text(1)));
+    });
+    for (const auto& [paycheck, canBeDeleted] : found) {
+        const bool isDeleted = canBeDeleted && Pick(3) != 0 && Do({"delete", paycheck}).code == 0;
         if (!isDeleted) Do({"void", paycheck});
     }
 }
