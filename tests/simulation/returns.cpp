@@ -92,7 +92,8 @@ void Walk::WithdrawPayroll() {
     // an update brings it back, but the company can tell it of a void when it returns.
     std::set<std::string> held;
     WithService([&](const LocalService& service) {
-        for (const auto& paycheck : service.Holdings(UserId()).paychecks) held.insert(paycheck.uniqueId);
+        for (const std::string& id : Accounts())
+            for (const auto& paycheck : service.Holdings(id).paychecks) held.insert(paycheck.uniqueId);
     });
     std::vector<std::pair<std::string, bool>> found; // whether each can be deleted
     Reader(File()).Each("SELECT rec, rec || '-' || timeStamp, payrollServiceID" + newest, [&](const Reader::Row& row) {
