@@ -32,13 +32,14 @@ struct SignUpScript {
                Next({19954, 19953, 19954, 19953, 19954, 19953, 19954, 19955}) + "box 10175/110\nyes\n";
     }
 
-    // `totals` is what that step prints for the quarter.
+    // `totals` is what that step prints for the quarter; a row that it lacks stands for 0.
     static std::string QuarterFrom(const std::string& totals) {
         enum Column { Wages, Tax };
         const auto type = [&](std::int32_t field, const std::string& row, Column column) {
-            std::istringstream line(totals.substr(totals.find(row) + row.size()));
-            std::string amounts[2];
-            line >> amounts[Wages] >> amounts[Tax];
+            const std::size_t found = totals.find(row);
+            std::string amounts[] = {"0", "0"};
+            if (found != totals.npos)
+                std::istringstream(totals.substr(found + row.size())) >> amounts[Wages] >> amounts[Tax];
             return "type " + std::to_string(field) + " " + amounts[column] + "\n";
         };
         return On(19927, type(18253, "Federal income tax", Tax) + type(18244, "Social Security, withheld", Wages) +

@@ -237,7 +237,10 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
                        !m_clerk.Sql("SELECT rec FROM trans WHERE view = 20 AND onlineState = 1", m_company).empty();
     if (outcome.Has("The payroll service is not told of this")) NoteUntold("rec = " + step.at(1));
     // An update can bring these back.
-    if (name == "delete" && outcome.Has("The payroll service is not told of this")) NoteServiceIds();
+    if (name == "delete" && outcome.Has("The payroll service is not told of this")) {
+        NoteServiceIds();
+        m_withdrawn.clear(); // a returning company goes on after the period that the service has kept
+    }
     if (outcome.Has("The voids of these direct deposits were waiting and will not be sent")) NoteUntold(waitingVoids);
     if (outcome.Has("The voids of these direct deposits wait until")) NoteUntold(waitingVoids);
     m_lacksVoids |= outcome.Has("Unrecorded voids:");
