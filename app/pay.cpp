@@ -18,6 +18,7 @@
 #include "rules/workerscompmanager.h"
 #include "service/servicestates.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <iostream>
 
@@ -59,11 +60,23 @@ void Print(const host::NewPayroll& payroll, DateType32 date) {
     std::cout << "\n";
 }
 
+// After direct deposit has ended, the service pays voided deposits until somebody tells it of the voids.
+void WarnOfDepositsPaidAgain() {
+    host::WaitingDeposits waiting = host::ReadWaitingDeposits();
+    const auto isPaidAgain = [](const host::UnpaidDeposit& deposit) { return host::IsPaidAgain(deposit.date); };
+    if (host::SendsDeposits() || std::ranges::none_of(waiting.toStop, isPaidAgain)) return;
+    waiting.toPay.clear(); // the new payroll replaces these
+    std::cout << "The new payroll pays a period again that has voided direct deposits.\n";
+    PrintWaitingDeposits(waiting);
+    std::cout << "\n";
+}
+
 void WritePaychecks(const std::string& company) {
     Terminal().AgreeAlone(text::FirstPaycheckOfQuarter);
     const host::CheckedPayDate day(host::NextPayDate()); // other users can write while the user is asked
     Terminal().CheckScript();
     if (!day.Result()) Fail("The payroll cannot be dated " + DayText(day.Date()) + ". " + day.Result().reason);
+    WarnOfDepositsPaidAgain();
     const DateType32 unrecorded = host::UnrecordedPeriodEnd();
     const host::NewPayroll payroll = host::WriteNextPayroll(day);
     if (payroll.depositsNotActive) Fail(payroll.failure + " Confirm the bank account: " + EnrolCommand(company));

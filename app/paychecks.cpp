@@ -131,7 +131,8 @@ int EditPaycheck(const Arguments& arguments, const Edit& edit) {
                   << (edit.run == host::VoidTransaction ? " unless the company returns to it" : "")
                   << ": if it had the paycheck before the company left, it keeps it and pays its deposit. Ask the "
                      "service to stop that.\n";
-    if (!host::IsPaidAgain(paycheck->GetDate()))
+    if (host::IsPaidAgain(paycheck->GetDate())) std::cout << "./run pay now pays that period again.\n";
+    else
         std::cout << "./run pay pays that period again only if all paychecks from " << DayText(paycheck->GetDate())
                   << " on are void or deleted.\n";
     return 0;

@@ -268,9 +268,10 @@ int SendWaiting(const Connection& connection, const std::string& company) {
 bool SendEarlierPayroll() {
     // Only an update shows that a deposit whose response was lost has not arrived, so that a check can replace it, and
     // what the service has paid since a backup was made that is now restored.
-    const bool mayHavePaid =
-        host::ServiceMayHavePaid() || (!host::UploadsInBackground() && OtherCopyHasNewerPaychecks());
-    const bool isUpdated = host::SendsDeposits() || !mayHavePaid || UpdateWithoutSendCenter();
+    const bool isOutdated = OtherCopyHasNewerPaychecks();
+    const bool needsUpdate = !host::SendsDeposits() && (isOutdated || host::ServiceMayHavePaid());
+    const bool isUpdated = !needsUpdate || UpdateWithoutSendCenter();
+    if (!isUpdated && isOutdated && !host::UploadsInBackground()) return false; // it could pay a period again
     if (!host::CanSend() || host::UploadsInBackground() || host::OnlyReportsUsage())
         return isUpdated || GoesOnWithoutUpdate();
     const Outcome outcome = Send(Next::NewPayroll).payroll;

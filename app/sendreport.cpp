@@ -171,7 +171,9 @@ void PrintWaitingDeposits(const host::WaitingDeposits& waiting) {
             std::printf("  %-24s %s\n", one.employee.c_str(), DayText(one.date).c_str());
     };
     if (!waiting.toStop.empty()) {
-        std::cout << "\nThe voids of these direct deposits" << outcome;
+        std::cout << "\nThe voids of these direct deposits"
+                  << (waitOn ? outcome
+                             : " were waiting and will not be sent unless the company returns to the service\n");
         printVoids(waiting.toStop);
         std::cout << "Tell the service yourself: the employee may still get the money.\n";
     }

@@ -224,6 +224,14 @@ bool ReturnIsTurnedDown(const std::string& userId) {
     return ids && ids->account.isPutBack ? LeaveAccount(userId) : !reads.Failed();
 }
 
+bool AccountHas(const TargType& line) {
+    const std::optional<FormerIDs> ids = Load();
+    return ids && std::ranges::any_of(ids->records, [&](const FormerID& former) {
+               return former.kind == Kind::Transaction && former.record == line.GetRecNum() &&
+                      former.createdAt == line.Head().timeStamp;
+           });
+}
+
 bool AppliesAgain() {
     Account account;
     return Kept().Read(&account, sizeof account) == dbFound && account.isPutBack;

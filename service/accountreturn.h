@@ -8,6 +8,7 @@
 #include <string>
 
 class ClassicPayrollService;
+class TargType;
 
 // Clears the IDs and marks of all records, the sync token and the service's next IDs. `userId` is that of the account.
 // Call this in a host transaction, and roll that back if this returns false.
@@ -22,6 +23,9 @@ bool ReturnToAccount(const ClassicPayrollService& service, bool isAccepted);
 // Call this when an application ends that way, and no service or upload is left: a company that had returned only with
 // it leaves again.
 bool ReturnIsTurnedDown(const std::string& userId);
+// Whether the account has that transaction, which a company that has left it no longer knows. The caller must check a
+// ReadWatch.
+bool AccountHas(const TargType& line);
 // Whether the company has its IDs back only with an application, which may still be turned down. No service is active
 // then, but what changes must be marked, or the first update would undo it. The caller must check a ReadWatch.
 bool AppliesAgain();

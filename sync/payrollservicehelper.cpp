@@ -208,7 +208,7 @@ bool IsStoredAsUnpaidCheck(CPayrollTransaction& paycheck) {
 }
 
 // Whether the tax service has withdrawn the taxes of this check before it ended. A void gets them back.
-bool HasWithdrawnTaxes(CPayrollTransaction& check) {
+bool TaxesWereWithdrawn(CPayrollTransaction& check) {
     const TransTag* const stored = StoredRecord(&check);
     return GetPPayrollDynPrefs()->GetWendraDtActive() != 0 && stored && !HasDirectDepositTarget(*stored) &&
            check.GetPayrollServiceID() != 0 && check.GetOnService() && check.GetPayrollEverSent() == EverSent;
@@ -223,9 +223,11 @@ bool IsProtected(CPayrollTransaction* transaction) {
 // until it learns of a void, keeps the taxes of a check, and a company that has applied again goes on with all of them.
 bool CountsAfterEnd(CPayrollTransaction& transaction) {
     const TransTag* const stored = StoredRecord(&transaction);
-    if (!stored || !CanRestrict() || transaction.GetPayrollEverSent() == NeverSent) return false;
-    const bool isStillPaid = HasDirectDepositTarget(*stored) && stored->GetMaster()->GetDate() >= GetSystemDate();
-    return isStillPaid || HasWithdrawnTaxes(transaction) || AppliesAgain();
+    if (!stored || !CanRestrict()) return false;
+    const bool wasSent = transaction.GetPayrollEverSent() != NeverSent;
+    const bool isStillToBePaid = HasDirectDepositTarget(*stored) && stored->GetMaster()->GetDate() >= GetSystemDate();
+    if (isStillToBePaid && (wasSent || AccountHas(*stored->GetTarget(0)))) return true;
+    return wasSent && (TaxesWereWithdrawn(transaction) || AppliesAgain());
 }
 bool IsRestrictedOnService(CPayrollTransaction* transaction) {
     return PSRestrictOnServicePayrollTx(StoredRecord(transaction), 0) != 0;
@@ -265,11 +267,12 @@ std::int32_t CPayrollServiceHelper::SetDataBeforeRecord() try {
             if (!Mark(date, deposit)) return RESULT_NOT_PREPARED;
         }
     } else if (isPaycheck && DirectDepositIsActive()) {
-        const bool hasTaxes = !deposit && HasWithdrawnTaxes(transaction);
+        const bool hasTaxes = !deposit && TaxesWereWithdrawn(transaction);
         if ((deposit || (hasTaxes && transaction.IsVoid())) && !Mark(date, deposit)) return RESULT_NOT_PREPARED;
         if (!deposit && !hasTaxes && ShouldUnmark()) TakeOffService(transaction);
     } else if (transaction.GetPayrollServiceID() != 0 && transaction.GetPayrollEverSent() != NeverSent &&
-               (((deposit || HasWithdrawnTaxes(transaction)) && transaction.IsVoid()) || AppliesAgain())) {
+               (((deposit || (isPaycheck && TaxesWereWithdrawn(transaction))) && transaction.IsVoid()) ||
+                AppliesAgain())) {
         // The service pays a deposit, and keeps the taxes of a check, until it learns of the void, which waits for
         // direct deposit to begin again. The first update after a new application would undo any change.
         if (!Mark(date, deposit)) return RESULT_NOT_PREPARED;

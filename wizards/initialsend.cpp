@@ -103,6 +103,7 @@ bool ServiceHasWithdrawnTaxes() {
 // The service pays and stops nothing for a first upload, so the paychecks that it is to pay or not to pay must go
 // before. A failed first upload leaves the year's paychecks waiting, which must not bar its repetition.
 bool PaychecksMustGoFirst() {
+    PutBackFormerMarks(); // of voids that the service knows. A failure is reported when the data is marked
     const ReadWatch reads;
     const bool isRepeated = !TaxServiceIsPending() || FirstUploadIsUnconfirmed();
     return UnpaidPaychecksWait() || UrgentVoidsWait() || (!isRepeated && ExistPaychecksToSend()) || reads.Failed();

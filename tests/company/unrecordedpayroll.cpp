@@ -26,7 +26,7 @@ TEST_F(UnrecordedPayroll, NoticesAVoidUnderAnyID) {
         OEPayrollUpdateData data;
         data.AppendPayCheckMod(change.release());
         CPayrollUpdateResponseSummary update;
-        update.SetResponse(&data, nullptr);
+        update.SetResponse(&data, nullptr, {.records = true});
         bool lacksPayroll = false;
         EXPECT_TRUE(host::StoreUnrecordedPayroll(update, lacksPayroll));
         EXPECT_TRUE(lacksPayroll) << id;

@@ -270,8 +270,26 @@ TEST_F(Enrol, ADepositThatIsStillToBePaidIsNotDeletedAfterTheEndOfDirectDeposit)
     Step({"feature", "DD", "TERMINATED", "florist"}, "");
     const std::string sent = Sql("SELECT min(rec) FROM trans WHERE onlineState = 2 AND view = 20", "florist").at(0);
     EXPECT_THAT(Step({"delete", sent, "florist"}, "", 1), HasSubstr("it can only be voided: ./run void"));
+    Step({"send"}, "");
+    const std::string ofBakery = Sql("SELECT min(rec) FROM trans WHERE onlineState = 2 AND view = 20").at(0);
+    Step({"feature", "TFP", "TERMINATED"}, ""); // clears the marks
+    Step({"delete", ofBakery}, "", 1);
     today = "2025-03-12"; // it has been paid
     EXPECT_THAT(Step({"delete", sent, "florist"}, ""), HasSubstr("it keeps the paycheck as it was uploaded"));
+}
+
+TEST_F(Enrol, APeriodWhoseVoidedDepositsTheServiceStillPaysIsNotPaidAgainWithoutAWord) {
+    for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
+    Step({"pay", "florist"}, "");
+    Step({"feature", "DD", "TERMINATED", "florist"}, "");
+    const Arguments paychecks =
+        Sql("SELECT rec FROM trans WHERE view = 20 ORDER BY date DESC, rec DESC LIMIT 3", "florist");
+    Step({"void", paychecks.at(0), "florist"}, ""); // a check
+    Step({"void", paychecks.at(1), "florist"}, "form 32510\ntick 29747\npress OK\n");
+    const std::string last = Step({"void", paychecks.at(2), "florist"}, "form 32510\ntick 29747\npress OK\n");
+    EXPECT_THAT(last, HasSubstr("./run pay now pays that period again."));
+    EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("Tell the service yourself: the employee may still get"));
+    EXPECT_THAT(Step({"pay", "florist"}, ""), testing::Not(HasSubstr("Tell the service yourself")));
 }
 
 TEST_F(Enrol, TheFloristAppliesIsActivatedAndPaysByDirectDeposit) {
@@ -851,8 +869,7 @@ TEST_F(Enrol, EachCopyOfACompanyTakesOverATaxServiceThatTheProviderStarts) {
     EXPECT_THAT(Step({"pay", "bookshop"}, ""), paysTaxes);
 }
 
-// A company that uploads in the background writes its payroll before it asks the service for changes.
-TEST_F(Enrol, ABackupThatHasWrittenAPayrollIsNotToldToWriteAnotherOne) {
+TEST_F(Enrol, ABackupThatUploadsInTheBackgroundLearnsOfPaidPayrollBeforeItWritesAnotherOne) {
     Step({"send", "bookshop"}, "");
     const std::string file = state + "/bookshop.company", backup = state + "/backup";
     std::filesystem::copy_file(file, backup);
@@ -866,7 +883,7 @@ TEST_F(Enrol, ABackupThatHasWrittenAPayrollIsNotToldToWriteAnotherOne) {
     today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
     EXPECT_THAT(
         Step({"pay", "bookshop"}, "", 1),
-        AllOf(HasSubstr("nobody would be paid twice, then send again."), HasSubstr("pay would add another one")));
+        AllOf(HasSubstr("nobody would be paid twice, then run this step"), HasSubstr("No new payroll was written.")));
 }
 
 // The withdrawal names payroll items that the backup has not numbered.
@@ -1001,6 +1018,7 @@ TEST_F(Enrol, ACopyPaysTaxesAlthoughAnotherOneHasRenumberedThePayrollItems) {
         host::Staff(service, "100200303").StartTaxService(today);
     }
     std::filesystem::rename(enrolled, file);
+    EXPECT_THAT(Step({"pay", "bookshop"}, "", 1), HasSubstr("had payroll that this company file lacked"));
     EXPECT_THAT(Step({"pay", "bookshop"}, ""), ContainsRegex("\nTaxes +[1-9].*All is sent"));
 }
 

@@ -495,6 +495,7 @@ TEST_F(Payroll, ABackupFromATimeWithoutDirectDepositPaysNoPeriodAgain) {
     Expect(pay, 0);
 
     Copy("backup", "florist.company");
+    EXPECT_THAT(Run(pay, nowhere).text, HasSubstr("No new payroll was written."));
     Expect(pay, 1, "had payroll that this company file lacked");
     Expect(pay, 0, "has paid the period that ends on 03/20/2025");
     EXPECT_THAT(Payrolls("florist"), ElementsAre("3/11: 2/21-3/6 x2", "4/8: 3/21-4/3 x2"));
@@ -520,7 +521,7 @@ TEST_F(Payroll, ABackupFromBeforeTheTaxServicePaysNoPeriodAgainOnceAllServicesHa
                 ElementsAre("7e90307")); // 03/07/2025
 }
 
-// The backup knows only that an application was turned down, so it would upload in the background.
+// The backup knows only that an application was turned down, so it would report nothing but usage data.
 TEST_F(Payroll, ABackupFromBeforeAllServicesGetsThemWithTheNextSend) {
     const char* const company = "bookshop";
     const auto setDeposits = [this](host::LocalService::Status status) {

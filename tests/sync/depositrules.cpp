@@ -120,7 +120,7 @@ TEST_P(WhoPays, DecidesWhatCanBeSaved) {
 
     const std::unique_ptr<CPaycheck> sent = Read(deposit);
     EXPECT_EQ(CPaycheckPayrollServiceHelper(sent.get()).PreLockValidateForDelete(),
-              sent->GetPayrollEverSent() == NeverSent ? 0 : RESULT_ITEM_ON_SERVICE);
+              company.voidQuestion ? RESULT_ITEM_ON_SERVICE : 0);
 
     const std::int32_t refusal = company.hasAccount && !company.paysDeposits ? RESULT_DEPOSIT_NOT_ACTIVE : 0;
     const std::unique_ptr<CPaycheck> paid = NextPaycheck(deposit), changed = NextPaycheck(check);

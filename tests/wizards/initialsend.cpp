@@ -221,8 +221,9 @@ TEST_F(FirstUpload, ForNextYearLeavesNoMarksOfAnAttemptToStartThisYear) {
     for (const char* const fault : {"gateway-down", "refused"})
         WithFault(fault, [] { EXPECT_EQ(UploadInitialData(false, true, GetSystemDate()), InitialDataNotSent); });
     const auto marked = Number("SELECT max(rec) FROM trans WHERE view = 20 AND onlineState = 1 AND NOT onService");
-    Refuse(StoreOperation::Write, {.table = "trans", .record = static_cast<std::uint32_t>(marked)});
+    Refuse(StoreOperation::Write, {.table = "trans", .record = static_cast<std::uint32_t>(marked)}, -1);
     EXPECT_EQ(SendInitialPSData(true, false, GetSystemDate()), InitialDataNotActivated);
+    ClearRefusals();
     ASSERT_EQ(SendInitialPSData(true, false, GetSystemDate()), InitialDataSent);
     EXPECT_THAT(WaitingMarks(), IsEmpty());
     const std::int64_t deposited = service.Holdings(userId).Deposited();
@@ -289,7 +290,9 @@ TEST_F(FirstUpload, WaitsForAVoidThatStopsADeposit) {
     EXPECT_TRUE(Update().updated); // shows that the upload has not arrived
     ASSERT_TRUE(Send().sent) << testing::PrintToString(desk.Texts());
     EXPECT_LT(Withdrawn(), withdrawn);
-    ASSERT_EQ(Upload(), InitialDataSent) << testing::PrintToString(desk.Texts());
+    WithFault(
+        "gateway-down", [] { EXPECT_EQ(Upload(), InitialDataNotActivated); }, Pass::Update);
+    ASSERT_EQ(Upload(), InitialDataSent) << testing::PrintToString(desk.Texts()); // the service knows the void
     ExpectTheYearOnceOnBothSides();
 }
 
@@ -598,8 +601,9 @@ TEST_P(SendAfterFailedUpload, PaysOnlyTheNewDepositAndLosesNothing) {
     const std::string due = arrived ? "(ddAccountNumber <> '' OR i.type BETWEEN 6 AND 10)" : "ddAccountNumber <> ''";
     const std::int64_t paid = Number(
         "SELECT coalesce(sum(abs(amount)), 0) FROM line JOIN pay_item i ON i.rec = payItem WHERE NOT minor AND " + due +
-        " AND trans = (SELECT max(rec) FROM trans WHERE view = 20 AND onService)");
-    EXPECT_EQ(paid > 0, hasDeposits);
+        " AND trans IN (SELECT rec FROM trans WHERE view = 20 AND onService AND date = " +
+        std::to_string(payDay.Raw()) + ")");
+    EXPECT_EQ(paid > 0, hasDeposits || arrived); // with the taxes of the check once the tax service has begun
     EXPECT_EQ(Withdrawn(), withdrawn + paid);
     if (!arrived) {
         EXPECT_EQ(service.Holdings(userId).paychecks.size(), held + (hasDeposits ? 1 : 0));
