@@ -254,6 +254,11 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
 
 void Walk::TakeFirstUpload() {
     FollowAccount(UserId());
+    for (const std::string& id : m_clerk.Sql(
+             "SELECT rec || '-' || timeStamp FROM trans WHERE NOT onService AND payrollEverSent <> 0 AND view = " +
+                 std::to_string(TVIEW_PAYCHECK),
+             m_company))
+        m_paidByCompany.insert(id);
     WithService([&](const LocalService& service) {
         m_deposits.TakeFirstUpload(service.Holdings(m_userId), m_notPaidByService);
     });
@@ -711,7 +716,7 @@ std::string Walk::PaidThoughVoid(const host::ServiceHoldings& held) const {
             const auto paycheck =
                 std::ranges::find(held.paychecks, row.Text(0), &host::ServiceHoldings::Entry::uniqueId);
             if (paycheck != held.paychecks.end() && !paycheck->voided && !paycheck->withoutPin &&
-                !m_notPaidByService.paychecks.contains(paycheck->id))
+                !m_notPaidByService.paychecks.contains(paycheck->id) && !m_paidByCompany.contains(row.Text(0)))
                 found = row.Text(0);
         });
     return found;

@@ -161,7 +161,8 @@ private:
     std::vector<std::string> m_untold; // the unique IDs of voids that only the company file has, or only the service
     bool m_lacksVoids = false;         // the user was asked to make voids of the service, and may not do so
     std::set<std::string> m_whole;     // the unique IDs of the paychecks that the service had with their pay
-    std::set<std::string> m_withdrawn; // the ends of pay periods whose payroll was withdrawn
+    std::set<std::string> m_paidByCompany; // the unique IDs of checks that a first upload has only reported
+    std::set<std::string> m_withdrawn;     // the ends of pay periods whose payroll was withdrawn
     StaffRecords m_ofStaff;
     StaffRecords m_notPaidByService; // those of the staff, and what the first upload of a year adds
     StaffRecords m_beforeRestore;    // these can come back with other unique IDs
