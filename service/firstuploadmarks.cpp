@@ -105,7 +105,9 @@ Change ChangeOf(TargType& line, const FormerMarks& former, bool mayHaveArrived) 
     const bool wasPosted = everSent != NeverSent && (everSent != former.everSent || HasNewID(line, former));
     const bool hasArrived = wasPosted && WendraTargEverAcked(&line);
     if (wasPosted && !hasArrived && (mayHaveArrived || everSent == SentUnanswered)) return Change::Undecided;
-    const bool mustTellVoid = line.Head().isVoid && !former.isVoid && everSent != NeverSent;
+    // A void after a failed upload takes an uploaded check off the service, and the next attempt keeps it like that.
+    const bool wasUntold = former.onlineState == ONLINE_NOT_TO_SEND && former.everSent != NeverSent;
+    const bool mustTellVoid = line.Head().isVoid && (!former.isVoid || wasUntold) && everSent != NeverSent;
     const bool isPaidNow = line.GetOnService() && !former.onService; // a check that is to be a direct deposit since
     if (mustTellVoid || isPaidNow) return Change::None;
     return hasArrived ? Change::ToSent : Change::ToFormerMarks;

@@ -30,6 +30,7 @@
 #include "service/hcmhelper.h"
 #include "service/psdates.h"
 #include "service/psids.h"
+#include "service/psidshared.h"
 #include "service/servicestates.h"
 #include "service/taxservicemarks.h"
 #include "sync/downloadmanager.h"
@@ -298,7 +299,10 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
     // Without a service, deposits that have not arrived are to be paid in another way.
     const bool settled =
         storesToken ? StoreTokenAndSettlePaychecks(response) : postponed || ResetPaychecksNotReceived(response);
-    return reads.Failed() || !settled ? Failed(PSStatNotProcessed) : PSStatSuccess;
+    if (reads.Failed() || !settled) return Failed(PSStatNotProcessed);
+    // With a token this has been done. Otherwise a restored backup would stay out of date after every update.
+    if (!storesToken && !postponed) PSWriteLocalNextIDs();
+    return PSStatSuccess;
 }
 
 // Of the payroll that waits, the tax service gets only what it is to pay.

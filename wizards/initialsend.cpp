@@ -78,11 +78,15 @@ bool UnpaidDepositsWait() {
     return Finds(query) || reads.Failed();
 }
 
-// Whether the void of a paycheck waits whose deposit the service may still stop.
+// Whether the void of a paycheck waits whose deposit the service may still stop, or whose taxes an earlier tax service
+// has withdrawn and gives back. Once the new one is active, a send would end the chance to repeat the first upload.
 bool UrgentVoidsWait() {
+    const bool returnsToTaxService =
+        TaxServiceIsPending() && DirectDepositIsActive() && GetPPayrollDynPrefs()->GetWendraDtActive() != 0;
     DQEWrapper query = WaitingServicePaychecks();
     query.SetStatement(Col::IsVoid, SelectOp::Equal, true);
-    query.SetStatement(Col::Date, SelectOp::AtLeast, GetSystemDate());
+    query.SetStatement(
+        Col::Date, SelectOp::AtLeast, returnsToTaxService ? PSGetLastValidServiceDate() : GetSystemDate());
     return Finds(query);
 }
 

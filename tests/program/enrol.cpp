@@ -8,6 +8,7 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <memory>
 #include <sstream>
 
@@ -178,6 +179,40 @@ TEST_F(Enrol, AVoidAfterTheEndOfDirectDepositStopsTheDepositOnceTheCompanyIsBack
     Step({"void", sent, "florist"}, "form 32510\ntick 29747\npress OK\n");
     for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
     EXPECT_THAT(Step({"send", "florist"}, ""), ContainsRegex("Direct Deposit +-[1-9]"));
+}
+
+TEST_F(Enrol, AVoidGoesBeforeANewFirstUploadAndGetsItsTaxesBack) {
+    Step({"send"}, "");
+    Step({"feature", "TFP", "TERMINATED"}, "");
+    Step({"enrol", "direct-deposit"});
+    today = "2025-03-18";
+    const Arguments upload{
+        "command", "send_payroll_balance_file", "earlySignup=false", "fileThisQtr=true", "initialDate=03/18/2025"};
+    const char* const newestCheck =
+        "SELECT max(t.rec) FROM trans t JOIN line l ON l.trans = t.rec AND l.position = 0 WHERE view = 20 AND amount";
+    Step({"void", Sql(newestCheck, "bakery").at(0)}, "form 32510\ntick 29747\npress OK\n");
+    for (std::int32_t i = 0; i < 2; ++i) Step({"enrol", "tax-service"});
+    EXPECT_THAT(Step(upload, "", 1), HasSubstr("Send your waiting paychecks first."));
+    EXPECT_THAT(Step({"send"}, ""), ContainsRegex("Total payment +-[1-9]"));
+    Step(upload, "");
+}
+
+// A send would end the chance to repeat the first upload, and the service would never get the year's payroll.
+TEST_F(Enrol, AVoidDoesNotBarTheFirstUploadOnceTheProviderHasStartedTheTaxService) {
+    ApplyForBothServices("florist");
+    Step({"pay", "florist"}, "");
+    today = "2025-03-18";
+    Arguments upload = floristUpload;
+    upload.at(4) = "initialDate=03/18/2025";
+    SendInVain(upload, "gateway-down");
+    {
+        LocalService service(state + "/service");
+        host::Staff(service, NewAccounts().at(0)).StartTaxService(today);
+    }
+    Step({"update", "florist"}, "");
+    const std::string sent = Sql("SELECT max(rec) FROM trans WHERE onlineState = 2 AND view = 20", "florist").at(0);
+    Step({"void", sent, "florist"}, "form 32510\ntick 29747\npress OK\nform 30807\npress OK\n");
+    Step(upload, "");
 }
 
 TEST_F(Enrol, AVoidThatMustGoBeforeTheFirstUploadCanBeSentWithAVerifiedBankAccount) {
@@ -419,6 +454,8 @@ TEST_F(Enrol, EachStepPrintsTheNextOneUpToAPayrollWithTaxes) {
     const std::string verified = Step(taxes);
     EXPECT_THAT(verified, HasSubstr("The taxes of the paychecks in that upload are yours to pay"));
     const std::string active = Step(printed(verified, "command"), "");
+    EXPECT_THAT(
+        ServicesView(), AllOf(HasSubstr("paychecks, with 0"), Not(ContainsRegex("with [1-9]")))); // none is paid
     EXPECT_THAT(Step(printed(active, "pay"), ""), ContainsRegex("Taxes +[1-9].*All is sent"));
     EXPECT_THAT(Status(), Not(HasSubstr("not in this service level")));
 }
@@ -956,6 +993,23 @@ TEST_F(Enrol, ATaxServiceThatBeginsAfterAFailedFirstUploadPaysNoTaxesOfItsChecks
     }
     Step({"update", "bookshop"}, "");
     EXPECT_THAT(Step({"send", "bookshop"}, ""), ContainsRegex("\nTaxes +0.00\n.*All is sent"));
+}
+
+// Such a void takes the check off the service, as long as no upload has been accepted.
+TEST_F(Enrol, AVoidBetweenTwoFailedFirstUploadsReachesTheTaxService) {
+    Step({"send", "bookshop"}, "");
+    ApplyForBothServices("bookshop");
+    Step({"enrol", "tax-service", "bookshop"});
+    Arguments upload = firstUpload;
+    upload.emplace_back("bookshop");
+    SendInVain(upload, "cut");
+    const std::string check =
+        Sql("SELECT max(rec) FROM trans WHERE view = 20 AND payrollEverSent = 1 AND NOT isVoid", "bookshop").at(0);
+    Step({"void", check, "bookshop"}, "");
+    SendInVain(upload, "gateway-down");
+    Step({"pay", "bookshop"}, "");
+    const host::ServiceHoldings held = LocalService(state + "/service").Holdings("100200303");
+    EXPECT_EQ(std::ranges::count_if(held.paychecks, &host::ServiceHoldings::Entry::voided), 1);
 }
 
 // Without direct deposit, the type of the upload was chosen for a mere application.

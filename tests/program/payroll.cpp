@@ -501,6 +501,19 @@ TEST_F(Payroll, ABackupFromATimeWithoutDirectDepositPaysNoPeriodAgain) {
     EXPECT_THAT(Payrolls("florist"), ElementsAre("3/11: 2/21-3/6 x2", "4/8: 3/21-4/3 x2"));
 }
 
+TEST_F(Payroll, ABackupPaysWithoutAConnectionOnceItKnowsThatAllServicesHaveEnded) {
+    const Arguments pay{"pay", "florist"};
+    Enrol("direct-deposit");
+    Expect(pay, 0);
+    Copy("florist.company", "backup");
+    Expect(pay, 0);
+    Expect({"feature", "DD", "TERMINATED", "florist"}, 0);
+    Copy("backup", "florist.company");
+    Expect(pay, 1, "had payroll that this company file lacked");
+    const Outcome paid = Run(pay, nowhere);
+    EXPECT_EQ(paid.code, 0) << paid.text;
+}
+
 // The update that ends its direct deposit brings none of the paychecks, since the backup knows of no tax service.
 TEST_F(Payroll, ABackupFromBeforeTheTaxServicePaysNoPeriodAgainOnceAllServicesHaveEnded) {
     const Arguments pay{"pay", "florist"};
@@ -673,6 +686,7 @@ TEST_F(Payroll, StopsOnceBeforeItPaysAPeriodAgainWhoseVoidsCameTooLate) {
 TEST_F(Payroll, ASendOfVoidsThatCameTooLateSaysThatTheNextPayrollPaysThePeriodAgain) {
     VoidThePayrollTooLate();
     Expect({"send"}, 0, "pays the same period again");
+    Expect({"page", "deposits"}, 0, "0 paychecks, with 4 direct deposits of 4986.74");
 }
 
 TEST_F(Payroll, AVoidAfterTheCompanyHasLeftSaysThatTheServiceStillPays) {
