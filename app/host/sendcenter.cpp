@@ -54,9 +54,11 @@ public:
         }
         const bool uploads = !HasOnlyVendorPayments(); // an empty upload would be confirmed as a payroll of 0.00
         EnableRequest(COnlineSendManager::PayrollData, uploads);
-        const bool good = GoOnline();
+        const bool good = GoOnline(); // also false if only a vendor payment could not be booked
         // A completed request is dequeued.
-        m_report.sent = good && (!uploads || !GetItemOfType(COnlineSendManager::PayrollData));
+        m_report.sent = uploads ? PSStatusLog::IsStatusOK(GetStatusLog().GetErrorCode()) &&
+                                      !GetItemOfType(COnlineSendManager::PayrollData)
+                                : good;
         return Finished();
     }
 

@@ -54,9 +54,10 @@ void PlaceFiles(const fs::path& files, const fs::path& folder, const std::string
 
 bool Send() {
     SendCenter center;
-    const bool ready = center.Init(false);
+    if (center.Init(false)) center.GoOnline(); // its result also depends on vendor payments
     // A request that was answered is no longer there.
-    const bool sent = ready && center.GoOnline() && !center.GetItemOfType(COnlineSendManager::PayrollData);
+    const bool sent = PSStatusLog::IsStatusOK(center.GetStatusLog().GetErrorCode()) &&
+                      !center.GetItemOfType(COnlineSendManager::PayrollData);
     center.DeleteQueue(); // unlocks the records
     return sent;
 }

@@ -49,8 +49,9 @@ public:
     virtual void OnVendorResponse(const Util::TString& title, const Util::TString& report) = 0;
 
     bool Init(std::uint8_t stopBeforeFundingQuestions); // returns false if nothing may be sent
-    // Also shows the outcome to the user. The payroll was sent only if this returns true and GetItemOfType(PayrollData)
-    // is null: the update before it can hold it back.
+    // Also shows the outcome to the user. The payroll was sent if afterwards GetStatusLog() has a successful code and
+    // GetItemOfType(PayrollData) is null: the update before it can hold it back. The result does not show this, since
+    // it is also false if a vendor payment could not be booked.
     bool GoOnline();
     const PSStatusLog& GetStatusLog() const { return m_log; } // of the last GoOnline
     // In place of Init, prepares an update alone, without questions: no payroll is sent, and no vendor is paid. After

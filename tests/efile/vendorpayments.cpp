@@ -445,6 +445,16 @@ TEST_F(VendorSend, APaymentWhoseResponseWasLostIsConfirmedWeeksLater) {
     ExpectPaid(flourCents + insuranceCents, 2);
 }
 
+// Whoever believes that the payroll still waits pays it in another way as well.
+TEST_F(VendorSend, ThePayrollIsSentThoughAVendorPaymentCannotBeBooked) {
+    Refuse(StoreOperation::Write, {.table = "trans", .record = bill}, 1, lockHeldElsewhere, /*skip=*/1);
+    const host::SendReport report = host::SendPayroll();
+    EXPECT_TRUE(report.mustClose);
+    EXPECT_EQ(host::WaitingVendorPayments().size(), 2u);
+    EXPECT_TRUE(report.sent);
+    EXPECT_FALSE(service.Holdings(userId).paychecks.empty());
+}
+
 TEST_F(VendorSend, AVoidIsReportedWhateverHoldsBackPayments) {
     const std::function<void(CTransaction&)> obstacles[] = {
         [](CTransaction& payment) { payment.SetBankAccountId(0); },
