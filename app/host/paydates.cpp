@@ -3,7 +3,6 @@
 #include "app/host/paycheckquery.h"
 #include "app/host/unrecordedpayroll.h"
 #include "service/psdates.h"
-#include "service/servicestates.h"
 #include "service/serviceutils.h"
 
 #include <algorithm>
@@ -43,6 +42,14 @@ bool HasServicePayrollAfter(std::int32_t quarter) {
     return rows::Run(query);
 }
 
+// The service takes no paycheck of a quarter before one that it has paychecks of, even if those are void.
+DateType32 FreeServiceDayFrom(DateType32 day) {
+    const DateType32 free = FreeBusinessDayFrom(day);
+    const std::int32_t quarter = DateToQuarter(free);
+    if (!DateSubjectToTaxService(free) || !HasServicePayrollAfter(quarter)) return free;
+    return FreeBusinessDayFrom(QuarterToDate(quarter + 1, FirstDayOfPeriod));
+}
+
 DateType32 EarliestPayDate() { return std::max(DateAdd(GetSystemDate(), daysAhead), FirstDateInTime()); }
 
 } // namespace
@@ -71,17 +78,12 @@ DateType32 BusinessDayFrom(DateType32 day) {
 
 DateType32 FirstDateInTime() { return PSNextBusinessDay(static_cast<std::int16_t>(GetFundingModelFromDB())); }
 
-DateType32 SoonestPayDate() {
-    const DateType32 soonest = FreeBusinessDayFrom(EarliestPayDate());
-    const std::int32_t quarter = DateToQuarter(soonest);
-    if (!TaxServiceIsActive() || !HasServicePayrollAfter(quarter)) return soonest;
-    return FreeBusinessDayFrom(QuarterToDate(quarter + 1, FirstDayOfPeriod));
-}
+DateType32 SoonestPayDate() { return FreeServiceDayFrom(EarliestPayDate()); }
 
 DateType32 NextPayDate() {
     const DateType32 newest = std::max(NewestOfPaid(Col::Date), ReadUnrecordedPayroll().payDate);
     const DateType32 regular = DateAdd(NewestPayPeriodEnd(), payPeriodDays + daysToPayDate);
-    return FreeBusinessDayFrom(std::max({regular, IncDate(newest), EarliestPayDate()}));
+    return FreeServiceDayFrom(std::max({regular, IncDate(newest), EarliestPayDate()}));
 }
 
 } // namespace host

@@ -20,6 +20,7 @@
 #include "host/windows/clock.h"
 #include "service/featurestatuschange.h"
 #include "service/fsfeatures.h"
+#include "service/psdates.h"
 #include "service/serviceutils.h"
 #include "tests/fixture/fixture.h"
 
@@ -151,12 +152,23 @@ TEST_F(PayDates, APayrollThatIsPaidLateMovesNoLaterOne) {
     EXPECT_EQ(host::NextPayDate(), next);
 }
 
-// Of such a payroll the tax service would refuse the paychecks.
-TEST_F(PayDates, ALatePayrollIsNotDatedBeforeAQuarterThatIsAlreadyPaid) {
+// Of such a payroll the tax service would refuse the paychecks, also if those of the later quarter are void.
+TEST_F(PayDates, NoPayrollIsDatedBeforeAQuarterThatIsAlreadyPaid) {
     example::GiveServices();
-    RunSql("UPDATE trans SET date = (2025 << 16) | (4 << 8) | 15 WHERE date = (SELECT max(date) FROM trans WHERE view "
-           "= 20)");
+    RunSql("UPDATE trans SET isVoid = 1, onlineState = 2, date = (2025 << 16) | (4 << 8) | 15 "
+           "WHERE date = (SELECT max(date) FROM trans WHERE view = 20)");
     EXPECT_EQ(host::SoonestPayDate(), DateType32(4, 1, 2025));
+    EXPECT_EQ(host::NextPayDate(), DateType32(4, 1, 2025));
+}
+
+// It takes those of the quarters before its first year in any order.
+TEST_F(PayDates, APayrollKeepsItsDateBeforeATaxServiceThatStartsNextYear) {
+    const DateType32 next = host::NextPayDate();
+    example::GiveServices();
+    ASSERT_TRUE(GetPPayrollDynPrefs()->SetWendraDtActive(TimeOfServiceStart({1, 1, 2026})));
+    RunSql("UPDATE trans SET isVoid = 1, onlineState = 2, date = (2026 << 16) | (1 << 8) | 15 "
+           "WHERE date = (SELECT min(date) FROM trans WHERE view = 20)");
+    EXPECT_EQ(host::NextPayDate(), next);
 }
 
 // Unique IDs contain the second in which a record was created, so two copies of a company file need different ones.
