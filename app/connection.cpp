@@ -21,6 +21,7 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -141,6 +142,7 @@ Connection::Connection()
     : m_turn(state::Folder() + "/service.lock", state::PathLock::Mode::Exclusive,
              "Another step is talking to the payroll service. This one waits for its end.\n"
              "If a window of the other step is open, it waits there for your answer.\n") {
+    std::signal(SIGPIPE, SIG_IGN); // otherwise "./run | head" would end the program before the payroll is sent
     const char* const other = std::getenv("PAYROLL_SERVICE");
     if (!other || *other == '\0') {
         m_local.emplace(state::Folder() + "/service");
