@@ -95,8 +95,10 @@ void PrintNextStep(FSFeature feature, std::int32_t before, std::int32_t status, 
     } else if (status == ESG_FS_APPLIED_FOR) {
         std::cout << "Run this step again to confirm the bank account.\n";
     } else if (feature == FeatureDD && status == ESG_FS_ACTIVE) {
-        std::cout << "./run pay " << company << " sends deposits. " << EnrolCommand(company, "tax-service")
-                  << " applies for the tax service.\n";
+        std::cout << "./run pay " << company << " sends deposits.";
+        if (!TaxServiceIsInUse())
+            std::cout << " " << EnrolCommand(company, "tax-service") << " applies for the tax service.";
+        std::cout << "\n";
     } else if (feature == FeatureTFP && status == ESG_FS_VERIFIED) {
         std::cout << "It becomes active with the first upload of this year's payroll:\n"
                      "./run command send_payroll_balance_file earlySignup=false fileThisQtr=true initialDate="

@@ -107,14 +107,16 @@ std::map<std::string, Payroll> PayrollsByDay(Account& account) {
     account.Each(Kind::Paycheck, [&](const KeptRecord& kept) {
         if (kept.deleted) return;
         const std::unique_ptr<OEDataObj> paycheck = ReadKept(kept);
-        if (ValueOf(*paycheck, OE_ID_HALVPS_VOID) == "Y") return;
+        const bool isVoid = ValueOf(*paycheck, OE_ID_HALVPS_VOID) == "Y";
+        const std::int64_t depositedCents = account.DepositWithdrawn(kept.uniqueId); // also if its void came too late
+        if (isVoid && depositedCents == 0) return;
         Payroll& payroll = payrolls[DayOf(*paycheck, OE_ID_HALVPS_DTTX)];
-        ++payroll.paychecks;
-        if (kept.withoutPin) return; // a copy, which is never paid
-        EachChild(*paycheck, OE_ID_HALVPS_DIRDEPLINE, [&](const OEDataObj& line) {
-            ++payroll.deposits;
-            payroll.depositedCents -= CentsOf(line, OE_ID_HALVPS_AMT).value_or(0);
-        });
+        payroll.paychecks += isVoid ? 0 : 1;
+        if (depositedCents == 0) return;
+        std::int64_t deposits = 0;
+        EachChild(*paycheck, OE_ID_HALVPS_DIRDEPLINE, [&](const OEDataObj&) { ++deposits; });
+        payroll.deposits += std::max<std::int64_t>(deposits, 1); // a void can have come without its lines
+        payroll.depositedCents += depositedCents;
     });
     return payrolls;
 }
