@@ -155,6 +155,7 @@ private:
         if (random() % 2 == 0) names.push_back(check); // with direct deposit alone, as a rule
         if (random() % 3 == 0)
             Append(names, {"first upload fails", random() % 2 ? "tax service starts" : "pay", check});
+        if (random() % 2 == 0) names.push_back("void before the first upload");
         names.push_back("returns by page");
         return WithWork(names, random);
     }

@@ -164,6 +164,42 @@ void Walk::FailFirstUpload() {
     SendBalance(noService);
 }
 
+// Of a paycheck whose taxes a former tax service has withdrawn. That upload would take over the void without giving
+// them back, so it must be refused.
+void Walk::VoidBeforeFirstUpload() {
+    EnrolByPages();
+    static const std::regex returns("\n  DD +ACTIVE[^]*\n  TFP +(APPLIED|VERIFIED)");
+    if (!std::regex_search(Status(), returns)) return;
+    struct Paycheck {
+        std::string number, uniqueId;
+        std::int64_t date;
+    };
+    std::vector<Paycheck> taxed;
+    const Reader file(File());
+    file.Each("ATTACH '" + m_clerk.state + "/service/" + UserId() + ".account' AS service", {});
+    file.Each("SELECT rec, paycheck, date FROM trans JOIN taxesWithdrawn ON paycheck = rec || '-' || timeStamp "
+              "WHERE NOT isVoid AND onService AND payrollEverSent = 1",
+              [&](const Reader::Row& row) {
+                  taxed.push_back({row.Text(0), row.Text(1), row.Int(2)});
+              });
+    if (taxed.empty()) return;
+    const auto [number, uniqueId, date] = OneOf(taxed);
+    const auto isVoidAtService = [&] {
+        bool isVoid = false;
+        WithService([&](const LocalService& service) {
+            for (const auto& paycheck : service.Holdings(UserId()).paychecks)
+                isVoid |= paycheck.uniqueId == uniqueId && paycheck.voided;
+        });
+        return isVoid;
+    };
+    if (isVoidAtService()) return; // another copy has sent that
+    // The void of a later paycheck could also stop a deposit.
+    if (date >= m_day.Raw()) SetDay(IncDate(DateType32(date >> 8 & 255, date & 255, date >> 16)));
+    Do({"void", number});
+    SendBalance();
+    if (isVoidAtService()) throw Finding("the taxes of a void are lost", number);
+}
+
 void Walk::ReturnByPage() {
     Outcome last; // each can ask for one void that another copy has sent
     for (std::int32_t triesLeft = 8; triesLeft > 0 && !HasBothServices(); --triesLeft) {

@@ -138,6 +138,7 @@ std::span<const Walk::Kind> Walk::Kinds() {
         {"is turned down", 0, [](Walk& walk) { walk.TurnDown(); }},
         {"withdraws payroll", 0, [](Walk& walk) { walk.WithdrawPayroll(); }},
         {"first upload fails", 0, [](Walk& walk) { walk.FailFirstUpload(); }},
+        {"void before the first upload", 0, [](Walk& walk) { walk.VoidBeforeFirstUpload(); }},
         {"returns by page", 0, [](Walk& walk) { walk.ReturnByPage(); }},
         {"returns by wizard", 1, [](Walk& walk) { walk.ReturnByWizard(); }},
         {"edits", 0, [](Walk& walk) { walk.EditPayroll(); }},
@@ -233,8 +234,10 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     m_hasNewIds |= enrols && (m_restored || m_hasLeft);
     m_mayPayTwice |= m_keepsPaidPeriods && outcome.Has("They are recreated for");
     m_keepsPaidPeriods |= outcome.Has("./run delete removes paychecks for a period");
-    m_repeatsPeriod |= outcome.Has("./run delete removes paychecks for a period") &&
-                       !m_clerk.Sql("SELECT rec FROM trans WHERE view = 20 AND onlineState = 1", m_company).empty();
+    // A company that leaves its service no longer marks them.
+    m_repeatsPeriod |= outcome.Has("If their period has been paid already, remove them") ||
+                       (outcome.Has("./run delete removes paychecks for a period") &&
+                        !m_clerk.Sql("SELECT rec FROM trans WHERE view = 20 AND onlineState = 1", m_company).empty());
     if (outcome.Has("The payroll service is not told of this")) NoteUntold("rec = " + step.at(1));
     // An update can bring these back.
     if (name == "delete" && outcome.Has("The payroll service is not told of this")) {

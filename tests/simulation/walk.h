@@ -121,6 +121,7 @@ private:
     void TurnDown();
     void WithdrawPayroll();
     void FailFirstUpload();
+    void VoidBeforeFirstUpload();
     Outcome EnrolByPages();
     void ReturnByPage();
     void ReturnByWizard();
