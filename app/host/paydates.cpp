@@ -44,10 +44,10 @@ bool HasServicePayrollAfter(std::int32_t quarter) {
 
 // The service takes no paycheck of a quarter before one that it has paychecks of, even if those are void.
 DateType32 FreeServiceDayFrom(DateType32 day) {
-    const DateType32 free = FreeBusinessDayFrom(day);
-    const std::int32_t quarter = DateToQuarter(free);
-    if (!DateSubjectToTaxService(free) || !HasServicePayrollAfter(quarter)) return free;
-    return FreeBusinessDayFrom(QuarterToDate(quarter + 1, FirstDayOfPeriod));
+    DateType32 free = FreeBusinessDayFrom(day);
+    while (DateSubjectToTaxService(free) && HasServicePayrollAfter(DateToQuarter(free)))
+        free = FreeBusinessDayFrom(QuarterToDate(DateToQuarter(free) + 1, FirstDayOfPeriod));
+    return free;
 }
 
 DateType32 EarliestPayDate() { return std::max(DateAdd(GetSystemDate(), daysAhead), FirstDateInTime()); }

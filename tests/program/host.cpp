@@ -155,10 +155,10 @@ TEST_F(PayDates, APayrollThatIsPaidLateMovesNoLaterOne) {
 // Of such a payroll the tax service would refuse the paychecks, also if those of the later quarter are void.
 TEST_F(PayDates, NoPayrollIsDatedBeforeAQuarterThatIsAlreadyPaid) {
     example::GiveServices();
-    RunSql("UPDATE trans SET isVoid = 1, onlineState = 2, date = (2025 << 16) | (4 << 8) | 15 "
+    RunSql("UPDATE trans SET isVoid = 1, onlineState = 2, date = (2025 << 16) | (7 << 8) | 15 "
            "WHERE date = (SELECT max(date) FROM trans WHERE view = 20)");
-    EXPECT_EQ(host::SoonestPayDate(), DateType32(4, 1, 2025));
-    EXPECT_EQ(host::NextPayDate(), DateType32(4, 1, 2025));
+    EXPECT_EQ(host::SoonestPayDate(), DateType32(7, 1, 2025));
+    EXPECT_EQ(host::NextPayDate(), DateType32(7, 1, 2025));
 }
 
 // It takes those of the quarters before its first year in any order.
