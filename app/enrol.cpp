@@ -96,7 +96,7 @@ void PrintNextStep(FSFeature feature, std::int32_t before, std::int32_t status, 
         std::cout << "Run this step again to confirm the bank account.\n";
     } else if (feature == FeatureDD && status == ESG_FS_ACTIVE) {
         std::cout << "./run pay " << company << " sends deposits.";
-        if (!TaxServiceIsInUse())
+        if (!TaxServiceIsActive())
             std::cout << " " << EnrolCommand(company, "tax-service") << " applies for the tax service.";
         std::cout << "\n";
     } else if (feature == FeatureTFP && status == ESG_FS_VERIFIED) {

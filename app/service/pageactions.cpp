@@ -98,7 +98,6 @@ std::string StatusOf(Account& account, const Service& service) {
 
 struct Payroll {
     std::int64_t paychecks = 0;
-    std::int64_t deposits = 0;
     std::int64_t depositedCents = 0;
 };
 
@@ -112,10 +111,6 @@ std::map<std::string, Payroll> PayrollsByDay(Account& account) {
         if (isVoid && depositedCents == 0) return;
         Payroll& payroll = payrolls[DayOf(*paycheck, OE_ID_HALVPS_DTTX)];
         payroll.paychecks += isVoid ? 0 : 1;
-        if (depositedCents == 0) return;
-        std::int64_t deposits = 0;
-        EachChild(*paycheck, OE_ID_HALVPS_DIRDEPLINE, [&](const OEDataObj&) { ++deposits; });
-        payroll.deposits += std::max<std::int64_t>(deposits, 1); // a void can have come without its lines
         payroll.depositedCents += depositedCents;
     });
     return payrolls;
@@ -129,8 +124,8 @@ std::string ShownDate(const std::string& day) {
 std::string PayrollLine(const std::string& day, const Payroll& payroll) {
     char dollars[32];
     std::snprintf(dollars, sizeof dollars, "%.2f", static_cast<double>(payroll.depositedCents) / 100);
-    return "Payroll of " + ShownDate(day) + ": " + std::to_string(payroll.paychecks) + " paychecks, with " +
-           std::to_string(payroll.deposits) + " direct deposits of " + dollars + " in all";
+    return "Payroll of " + ShownDate(day) + ": " + std::to_string(payroll.paychecks) +
+           " paychecks, with direct deposits of " + dollars + " in all";
 }
 
 void AddPayrolls(Account& account, const std::string& payDate, std::vector<std::string>& paragraphs) {

@@ -349,7 +349,7 @@ TEST_F(Enrol, TheFloristAppliesIsActivatedAndPaysByDirectDeposit) {
         for (const host::ServiceHoldings::Line& line : paycheck.lines) EXPECT_EQ(line.kind, "DIRDEPLINE");
     }
     EXPECT_THAT(Step({"page", "deposits", "florist"}, "page\nDone\n"),
-                HasSubstr("Payroll of 03/11/2025: 2 paychecks, with 3 direct deposits of 3508.90"));
+                HasSubstr("Payroll of 03/11/2025: 2 paychecks, with direct deposits of 3508.90"));
 
     const std::string header = Text("authorization");
     const std::string token = header.substr(header.rfind(' ') + 1, 20);
@@ -455,7 +455,7 @@ TEST_F(Enrol, EachStepPrintsTheNextOneUpToAPayrollWithTaxes) {
     EXPECT_THAT(verified, HasSubstr("The taxes of the paychecks in that upload are yours to pay"));
     const std::string active = Step(printed(verified, "command"), "");
     EXPECT_THAT(
-        ServicesView(), AllOf(HasSubstr("paychecks, with 0"), Not(ContainsRegex("with [1-9]")))); // none is paid
+        ServicesView(), AllOf(HasSubstr("deposits of 0.00"), Not(ContainsRegex("deposits of [1-9]")))); // none is paid
     EXPECT_THAT(Step(printed(active, "pay"), ""), ContainsRegex("Taxes +[1-9].*All is sent"));
     EXPECT_THAT(Status(), Not(HasSubstr("not in this service level")));
 }

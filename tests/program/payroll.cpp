@@ -686,7 +686,7 @@ TEST_F(Payroll, StopsOnceBeforeItPaysAPeriodAgainWhoseVoidsCameTooLate) {
 TEST_F(Payroll, ASendOfVoidsThatCameTooLateSaysThatTheNextPayrollPaysThePeriodAgain) {
     VoidThePayrollTooLate();
     Expect({"send"}, 0, "pays the same period again");
-    Expect({"page", "deposits"}, 0, "0 paychecks, with 4 direct deposits of 4986.74");
+    Expect({"page", "deposits"}, 0, "0 paychecks, with direct deposits of 4986.74");
 }
 
 TEST_F(Payroll, AVoidAfterTheCompanyHasLeftSaysThatTheServiceStillPays) {
