@@ -160,7 +160,8 @@ void PrintWaitingDeposits(const host::WaitingDeposits& waiting) {
                       << (isUnclear
                               ? ", but first ask the payroll service whether it has paid them, since the response "
                                 "to their send was lost.\n"
-                              : ". If their period has been paid already, remove them with ./run delete instead.\n");
+                              : ". If that pay period has been paid already, remove all paychecks of that date with "
+                                "./run delete instead.\n");
         } else if (!host::SendsDeposits()) { // before a sign-up is complete, no payroll can be written
             std::cout << "The next ./run pay pays them by check, except those that the payroll service has. If they "
                          "have been paid in another way, first remove them with ./run delete.\n";

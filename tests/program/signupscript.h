@@ -1,5 +1,6 @@
 #pragma once
 // The piped answers that take the cafe through the sign-up wizard.
+#include <algorithm>
 #include <cstdint>
 #include <initializer_list>
 #include <sstream>
@@ -33,7 +34,8 @@ struct SignUpScript {
     }
 
     // `totals` is what that step prints for the quarter; a row that it lacks stands for 0.
-    static std::string QuarterFrom(const std::string& totals) {
+    static std::string QuarterFrom(std::string totals) {
+        totals.resize(std::min(totals.find("\nTax payments for this period"), totals.size())); // has rows of that name
         enum Column { Wages, Tax };
         const auto type = [&](std::int32_t field, const std::string& row, Column column) {
             const std::size_t found = totals.find(row);
