@@ -272,6 +272,11 @@ bool SendEarlierPayroll() {
     const bool needsUpdate = !host::SendsDeposits() && (isOutdated || host::ServiceMayHavePaid());
     const bool isUpdated = !needsUpdate || UpdateWithoutSendCenter();
     if (!isUpdated && isOutdated && !host::UploadsInBackground()) return false; // it could pay a period again
+    // Without a service, no report lists what the others have sent.
+    if (isOutdated && !host::CanSend()) {
+        std::cout << "Another copy of this company file has sent payroll that this one lacks. Keep new paychecks for "
+                     "periods that the payroll service has paid, but do not hand them out.\n\n";
+    }
     if (!host::CanSend() || host::UploadsInBackground() || host::OnlyReportsUsage())
         return isUpdated || GoesOnWithoutUpdate();
     const Outcome outcome = Send(Next::NewPayroll).payroll;

@@ -514,6 +514,19 @@ TEST_F(Payroll, ABackupPaysWithoutAConnectionOnceItKnowsThatAllServicesHaveEnded
     EXPECT_EQ(paid.code, 0) << paid.text;
 }
 
+// An update lists nothing to a company without a service.
+TEST_F(Payroll, ABackupWhoseDirectDepositIsEndedAgainWarnsOfPaidPayrollThatItLacks) {
+    const Arguments pay{"pay", "florist"}, endDeposits{"feature", "DD", "TERMINATED", "florist"};
+    Enrol("direct-deposit");
+    Expect(pay, 0);
+    Copy("florist.company", "backup");
+    Expect(pay, 0);
+    Expect(endDeposits, 0);
+    Copy("backup", "florist.company");
+    Expect(endDeposits, 0);
+    Expect(pay, 0, "has sent payroll that this one lacks");
+}
+
 // The update that ends its direct deposit brings none of the paychecks, since the backup knows of no tax service.
 TEST_F(Payroll, ABackupFromBeforeTheTaxServicePaysNoPeriodAgainOnceAllServicesHaveEnded) {
     const Arguments pay{"pay", "florist"};
