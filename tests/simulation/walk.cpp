@@ -237,10 +237,9 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     const auto hasPaychecks = [this](const std::string& condition) {
         return !m_clerk.Sql("SELECT 1 FROM trans WHERE view = 20 AND " + condition, m_company).empty();
     };
-    m_repeatsPeriod |= outcome.Has("./run delete removes paychecks for a period") && hasPaychecks("onlineState = 1");
-    // A company that leaves its service no longer marks them.
-    m_repeatsPeriod |= outcome.Has("If that pay period has been paid already, remove") &&
-                       hasPaychecks("NOT isVoid AND NOT isDraft GROUP BY payee, payPeriodEnd HAVING count(*) > 1");
+    m_repeatsPeriod |= outcome.Has("./run delete removes paychecks for a period") &&
+                       (hasPaychecks("onlineState = 1") ||
+                        hasPaychecks("NOT isVoid AND NOT isDraft GROUP BY payee, payPeriodEnd HAVING count(*) > 1"));
     if (outcome.Has("The payroll service is not told of this")) NoteUntold("rec = " + step.at(1));
     // An update can bring these back.
     if (name == "delete" && outcome.Has("The payroll service is not told of this")) {
