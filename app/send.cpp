@@ -201,11 +201,17 @@ Outcome SendUsageData(const std::string& company) {
     return Outcome::Sent;
 }
 
-// An update can still report that a service has begun.
+// An update can still report that a service has begun. To a company without one it lists nothing that another copy has
+// sent, and the copy counts as up to date afterwards.
 bool UpdateWithoutSendCenter() {
+    const bool isOutdated = OtherCopyHasNewerPaychecks();
     const bool updated = PSSendUpdateRequestOnly(false, false, false);
     Terminal().EndLine();
     if (!updated) PrintSilentFailure("The update", "Try again");
+    if (updated && isOutdated && !host::CanSend()) {
+        std::cout << "Another copy of this company file has sent payroll that no update brings here. Keep new "
+                     "paychecks for periods that the payroll service has paid, but do not hand them out.\n\n";
+    }
     return updated;
 }
 
@@ -272,11 +278,6 @@ bool SendEarlierPayroll() {
     const bool needsUpdate = !host::SendsDeposits() && (isOutdated || host::ServiceMayHavePaid());
     const bool isUpdated = !needsUpdate || UpdateWithoutSendCenter();
     if (!isUpdated && isOutdated && !host::UploadsInBackground()) return false; // it could pay a period again
-    // Without a service, no report lists what the others have sent.
-    if (isOutdated && !host::CanSend()) {
-        std::cout << "Another copy of this company file has sent payroll that this one lacks. Keep new paychecks for "
-                     "periods that the payroll service has paid, but do not hand them out.\n\n";
-    }
     if (!host::CanSend() || host::UploadsInBackground() || host::OnlyReportsUsage())
         return isUpdated || GoesOnWithoutUpdate();
     const Outcome outcome = Send(Next::NewPayroll).payroll;

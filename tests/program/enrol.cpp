@@ -24,12 +24,13 @@ public:
     static constexpr char confirm[] = "page\n1\n";
     const Arguments firstUpload{
         "command", "send_payroll_balance_file", "earlySignup=false", "fileThisQtr=true", "initialDate=03/04/2025"};
-    const Arguments floristUpload = [this] {
-        Arguments upload = firstUpload;
-        upload.emplace_back("florist");
-        return upload;
-    }();
+    const Arguments floristUpload = UploadOf("florist");
 
+    Arguments UploadOf(const std::string& company) const {
+        Arguments upload = firstUpload;
+        upload.push_back(company);
+        return upload;
+    }
     std::string Step(const Arguments& args, const std::string& lines = confirm, std::int32_t code = 0,
                      const std::string& service = "") const {
         const Outcome outcome = Pipe(args, lines, service);
@@ -982,8 +983,7 @@ TEST_F(Enrol, ATaxServiceThatBeginsAfterAFailedFirstUploadPaysNoTaxesOfItsChecks
     Step({"send", "bookshop"}, "");
     ApplyForBothServices("bookshop");
     Step({"enrol", "tax-service", "bookshop"});
-    Arguments upload = firstUpload;
-    upload.emplace_back("bookshop");
+    const Arguments upload = UploadOf("bookshop");
     {
         LocalService service(state + "/service");
         service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));
@@ -1000,8 +1000,7 @@ TEST_F(Enrol, AVoidBetweenTwoFailedFirstUploadsReachesTheTaxService) {
     Step({"send", "bookshop"}, "");
     ApplyForBothServices("bookshop");
     Step({"enrol", "tax-service", "bookshop"});
-    Arguments upload = firstUpload;
-    upload.emplace_back("bookshop");
+    const Arguments upload = UploadOf("bookshop");
     SendInVain(upload, "cut");
     const std::string check =
         Sql("SELECT max(rec) FROM trans WHERE view = 20 AND payrollEverSent = 1 AND NOT isVoid", "bookshop").at(0);

@@ -522,9 +522,13 @@ TEST_F(Payroll, ABackupWhoseDirectDepositIsEndedAgainWarnsOfPaidPayrollThatItLac
     Copy("florist.company", "backup");
     Expect(pay, 0);
     Expect(endDeposits, 0);
-    Copy("backup", "florist.company");
-    Expect(endDeposits, 0);
-    Expect(pay, 0, "has sent payroll that this one lacks");
+    Copy("SharedInfo/SharedInfo.ini", "shared");
+    for (const Arguments& step : {pay, {"update", "florist"}}) {
+        Copy("backup", "florist.company");
+        Copy("shared", "SharedInfo/SharedInfo.ini"); // each step takes the copy for up to date afterwards
+        Expect(endDeposits, 0);
+        Expect(step, 0, "has sent payroll that no update brings here");
+    }
 }
 
 // The update that ends its direct deposit brings none of the paychecks, since the backup knows of no tax service.

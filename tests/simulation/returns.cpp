@@ -172,16 +172,17 @@ void Walk::VoidBeforeFirstUpload() {
     if (!std::regex_search(Status(), returns)) return;
     struct Paycheck {
         std::string number, uniqueId;
-        std::int64_t date;
+        DateType32 date;
     };
     std::vector<Paycheck> taxed;
     const Reader file(File());
     file.Each("ATTACH '" + m_clerk.state + "/service/" + UserId() + ".account' AS service", {});
-    file.Each("SELECT rec, paycheck, date FROM trans JOIN taxesWithdrawn ON paycheck = rec || '-' || timeStamp "
-              "WHERE NOT isVoid AND onService AND payrollEverSent = 1",
-              [&](const Reader::Row& row) {
-                  taxed.push_back({row.Text(0), row.Text(1), row.Int(2)});
-              });
+    file.Each(
+        "SELECT rec, paycheck, date FROM trans JOIN taxesWithdrawn ON paycheck = rec || '-' || timeStamp "
+        "WHERE NOT isVoid AND onService AND payrollEverSent = 1",
+        [&](const Reader::Row& row) {
+            taxed.push_back({row.Text(0), row.Text(1), DateType32::FromRaw(static_cast<std::uint32_t>(row.Int(2)))});
+        });
     if (taxed.empty()) return;
     const auto [number, uniqueId, date] = OneOf(taxed);
     const auto isVoidAtService = [&] {
@@ -194,7 +195,7 @@ void Walk::VoidBeforeFirstUpload() {
     };
     if (isVoidAtService()) return; // another copy has sent that
     // The void of a later paycheck could also stop a deposit.
-    if (date >= m_day.Raw()) SetDay(IncDate(DateType32(date >> 8 & 255, date & 255, date >> 16)));
+    if (date >= m_day) SetDay(IncDate(date));
     Do({"void", number});
     SendBalance();
     if (isVoidAtService()) throw Finding("the taxes of a void are lost", number);
