@@ -1,6 +1,7 @@
 #include "app/backup.h"
 
 #include "app/commands.h"
+#include "app/state.h"
 #include "app/terminaldesk.h"
 #include "host/commandhub/runner.h"
 #include "host/hostshell/application.h"
@@ -17,7 +18,8 @@ void ServeBackupCommand() {
         AuditTrailSave::BackupCompanyFile(GetVXCurDataFSSpec());
         if (!DoBackup(wholeFile)) {
             std::cout << "The company file could not be backed up. Check the free disk space, then use ./run command "
-                         "backuponly_wizard with the company's name.\n";
+                         "backuponly_wizard "
+                      << state::OpenCompanyName() << "\n";
             return E_FAIL;
         }
         std::cout << "The company file is backed up as " << NativePath(CreatedBackups().back().c_str()).string()

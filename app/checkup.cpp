@@ -137,7 +137,8 @@ void PrintBookedWageBases(std::int32_t newestLineBefore) {
 
 void PrintRemedy(const std::string& company) {
     if (DateSubjectToTaxService(CVfyWizBase::GetToday())) {
-        std::cout << "\nThe tax service files these taxes. Ask the payroll service to correct them.\n";
+        std::cout << "\nCorrections made here would not reach the tax service. Ask the payroll service to correct "
+                     "these taxes.\n";
     } else {
         std::cout << "\n./run correct " << company << " books these differences.\n";
     }

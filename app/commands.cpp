@@ -192,6 +192,10 @@ std::string OnlyCompany(const std::string& step, const Arguments& arguments, con
     return arguments.empty() ? byDefault : arguments.front();
 }
 
+std::string CompanyAtEnd(const Arguments& arguments, const char* byDefault) {
+    return arguments.empty() || !state::IsCompany(arguments.back()) ? byDefault : arguments.back();
+}
+
 TerminalDesk& Terminal() {
     static TerminalDesk desk;
     return desk;

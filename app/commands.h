@@ -17,6 +17,8 @@ struct UsageError : std::runtime_error {
 
 // Returns the company of a step that takes no other argument. Throws UsageError if there are more.
 std::string OnlyCompany(const std::string& step, const Arguments& arguments, const char* byDefault = "bakery");
+// Returns the company that the last argument names, if it names one. The others may be wrong.
+std::string CompanyAtEnd(const Arguments& arguments, const char* byDefault = "bakery");
 
 struct Command {
     const char* name;

@@ -23,7 +23,8 @@ bool PrintNames(const char* heading, const std::vector<std::string>& names, cons
 } // namespace
 
 std::runtime_error NoTaxTable() {
-    return std::runtime_error("The tax table is missing or damaged. ./run get-updates installs a new one.");
+    return std::runtime_error(
+        "The tax table is missing or damaged. ./run get-updates " + state::OpenCompanyName() + " installs a new one.");
 }
 
 bool PrintLeftOver(const CWizPayDiag& checkup) {
@@ -36,10 +37,13 @@ bool PrintLeftOver(const CWizPayDiag& checkup) {
         heading, left.notChecked,
         "A tax could not be computed. Check its rate, and get the payroll updates. A tax table that is out of date or "
         "begins next year cannot check this year's taxes.");
-    const bool setupUnclear = PrintNames(
-        heading, left.setupUnclear,
+    const std::string unclearSetup =
         "An exemption or a local tax does not match this year's paychecks, so that tax was left as it is. If the "
-        "present settings hold for the whole year, answer Yes when ./run correct asks.");
+        "present settings hold for the whole year, " +
+        (DateSubjectToTaxService(GetSystemDate())
+             ? "ask the payroll service to correct it."
+             : "answer Yes when ./run correct " + state::OpenCompanyName() + " asks.");
+    const bool setupUnclear = PrintNames(heading, left.setupUnclear, unclearSetup.c_str());
     const bool rateUnclear = PrintNames(
         heading, left.rateUnclear,
         "Pay was returned after the rate of a tax had changed. Work out the refund of that tax from the "
@@ -53,8 +57,8 @@ int CorrectTaxes(const Arguments& arguments) {
     VXPLock lock;
     if (!lock.LockFeature(nullptr, true)) return 1;
     if (DateSubjectToTaxService(GetSystemDate())) { // adjustments are never sent, so the service's figures would differ
-        throw std::runtime_error("The tax service pays and files this year's taxes, so they cannot be corrected "
-                                 "here. Ask the payroll service to correct them.");
+        throw std::runtime_error("Corrections made here would not reach the tax service. Ask the payroll service to "
+                                 "correct this year's taxes.");
     }
 
     CWizPayDiag checkup;

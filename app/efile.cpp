@@ -19,9 +19,8 @@ using Outcome = host::EFileResult::Outcome;
 
 // Removes the company from the end of the arguments.
 std::string TakeCompany(Arguments& arguments) {
-    if (arguments.empty() || !state::IsCompany(arguments.back())) return "bookshop";
-    std::string company = arguments.back();
-    arguments.pop_back();
+    std::string company = CompanyAtEnd(arguments, "bookshop");
+    if (!arguments.empty() && arguments.back() == company) arguments.pop_back();
     return company;
 }
 
@@ -59,7 +58,8 @@ void PrintDue() {
     }
     if (host::AnyLiabilityWaitsForSend())
         std::cout << "Taxes of months whose paychecks wait to be sent are left out. Send the payroll to see whether "
-                     "any are due.\n";
+                     "any are due: ./run send "
+                  << state::OpenCompanyName() << "\n";
     const std::vector<host::Liability> overpaid = host::OverpaidLiabilities();
     if (!overpaid.empty()) std::cout << "\nMore was paid than is owed. Ask the agency to refund or credit it.\n";
     for (const host::Liability& one : overpaid) {
@@ -82,7 +82,8 @@ int ReportSubmission(const host::EFileResult& result, const std::string& what) {
     case Outcome::NotSent: return Report(result, "Nothing was sent.");
     case Outcome::Unknown:
         return Report(result, "It is not known yet whether the filing service got " + what +
-                                  ". Do not submit it in another way; ./run efile-sync finds out.");
+                                  ". Do not submit it in another way; ./run efile-sync " + state::OpenCompanyName() +
+                                  " finds out.");
     default: return Report(result, "Submitted: " + what + ".");
     }
 }
@@ -138,8 +139,8 @@ int ResetEFileToken(const Arguments& given) {
     filing.ResetToken();
     const std::uint32_t after = filing.Token();
     if (after < before) {
-        std::cout << "The token was set back from " << before << " to " << after
-                  << ". ./run efile-sync fetches the later responses again.\n";
+        std::cout << "The token was set back from " << before << " to " << after << ". ./run efile-sync " << company
+                  << " fetches the later responses again.\n";
         return 0;
     }
     std::cout << "The token stays at " << before << ". It can only be set back.\n";

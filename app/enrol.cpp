@@ -103,6 +103,7 @@ void PrintNextStep(FSFeature feature, std::int32_t before, std::int32_t status, 
         std::cout << "It becomes active with the first upload of this year's payroll:\n"
                      "./run command send_payroll_balance_file earlySignup=false fileThisQtr=true initialDate="
                   << DayText(GetSystemDate()) << " " << company << "\n";
+        std::cout << "On another day, first run this step again: it prints the command with that day's date.\n";
         std::cout << "The taxes of the paychecks in that upload are yours to pay, also for those that are dated after "
                      "today, unless the payroll service has withdrawn them before.\n";
     }
@@ -152,9 +153,9 @@ int Enrol(const Arguments& arguments) {
     const bool done = !lacks && (handedBack || (onlyWaits && Terminal().LastPageEnd() == PageEnd::ClosedByUser));
     if (!done && !lacks) PrintWhyNothingCameBack();
     std::cout << enrolment.label << (now == before ? " is still " : " is now ") << GetFeatureStatusText(now) << ".\n";
-    // The page leaves an active tax service to an update.
-    if (enrolment.feature == FeatureTFP && handedBack && now == before && !lacks)
-        std::cout << "./run update " << CompanyIn(arguments) << " gets the status that the payroll service has.\n";
+    // Only an update brings that the tax service is active, or that the direct deposit it requires has ended.
+    if (enrolment.feature != FeatureDD && now == before && !lacks && !onlyWaits)
+        std::cout << "If the page shows another status, ./run update " << CompanyIn(arguments) << " gets it.\n";
     if (done) PrintNextStep(enrolment.feature, before, now, CompanyIn(arguments));
     return done ? 0 : 1;
 }

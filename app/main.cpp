@@ -31,7 +31,9 @@ std::string Explain(const std::filesystem::filesystem_error& error) {
 
 std::string Explain(const StoreError& error) {
     const bool lost = error.GetKind() == StoreError::Kind::Damaged || error.GetKind() == StoreError::Kind::Foreign;
-    return std::string(error.what()) + (lost ? " Without a backup, ./run reset recreates the examples." : "");
+    return std::string(error.what()) +
+           (lost ? " Without a backup, ./run reset recreates all companies, and the others lose their payroll too."
+                 : "");
 }
 
 } // namespace

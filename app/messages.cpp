@@ -58,16 +58,18 @@ void Show(CMessageList& list, std::int32_t index) {
 int ShowMessages(const Arguments& arguments) {
     const bool namesCompany = !arguments.empty() && state::IsCompany(arguments.back());
     const std::size_t others = arguments.size() - (namesCompany ? 1 : 0);
-    if (others > 1) throw UsageError("messages takes a number and a company at most, such as: ./run messages 2 garage");
+    const std::string company = CompanyAtEnd(arguments);
+    if (others > 1)
+        throw UsageError("messages takes a number and a company at most, such as: ./run messages 2 " + company);
     const std::size_t number = others == 1 ? ReadNumber(arguments.front()) : 0;
 
-    const state::Session session(namesCompany ? arguments.back() : "bakery");
+    const state::Session session(company);
     CheckIndexFile();
     CMessageList list(AnyMessage);
     list.DeleteExpiredMessages();
     const Indexes indexes = ThoseThatApply(list);
     if (number > indexes.size())
-        throw UsageError("There is no message " + arguments.front() + ". ./run messages lists them.");
+        throw UsageError("There is no message " + arguments.front() + ". ./run messages " + company + " lists them.");
 
     std::cout << (indexes.empty() ? "The payroll service has no messages for this company.\n"
                                   : "Messages from the payroll service\n");

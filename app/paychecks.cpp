@@ -73,8 +73,8 @@ std::uint32_t NumberArgument(const Arguments& arguments, const std::string& step
     const std::string text = arguments.empty() ? "" : arguments.front();
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
     if (arguments.size() > 2 || error != std::errc() || end != text.data() + text.size() || number == 0)
-        throw UsageError(
-            step + " takes the number of a paycheck, and one company at most. ./run paychecks lists them.");
+        throw UsageError(step + " takes the number of a paycheck, and one company at most. ./run paychecks " +
+                         CompanyAtEnd(arguments) + " lists them.");
     return number;
 }
 
@@ -91,8 +91,9 @@ int EditPaycheck(const Arguments& arguments, const Edit& edit) {
     const std::unique_ptr<CPaycheck> paycheck = Read(number);
     if (!paycheck && host::FindVendorCheck(number)) {
         if (edit.run == host::VoidTransaction) return VoidVendorCheck(number, company);
-        std::cout << "A vendor payment or its fee cannot be deleted: the payroll service may have it. ./run void "
-                     "voids a payment.\n";
+        std::cout << "A vendor payment or its fee cannot be deleted: the payroll service may have it. "
+                     "./run void NUMBER "
+                  << company << " voids a payment.\n";
         return 1;
     }
     if (!paycheck) {
@@ -131,10 +132,11 @@ int EditPaycheck(const Arguments& arguments, const Edit& edit) {
                   << (edit.run == host::VoidTransaction ? " unless the company returns to it" : "")
                   << ": if it had the paycheck before the company left, it keeps it and pays its deposit. Ask the "
                      "service to stop that.\n";
-    if (host::IsPaidAgain(paycheck->GetDate())) std::cout << "./run pay now pays that period again.\n";
+    if (host::IsPaidAgain(paycheck->GetDate()))
+        std::cout << "./run pay " << company << " now pays that period again.\n";
     else
-        std::cout << "./run pay pays that period again only if all paychecks from " << DayText(paycheck->GetDate())
-                  << " on are void or deleted.\n";
+        std::cout << "./run pay " << company << " pays that period again only if all paychecks from "
+                  << DayText(paycheck->GetDate()) << " on are void or deleted.\n";
     return 0;
 }
 

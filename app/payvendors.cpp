@@ -71,8 +71,8 @@ void Print(const host::VendorDifferences& differences) {
         std::printf("%8s%s  %-24s %10s\n", "", DayText(StringToDate(payment.date)).c_str(), payment.payee.c_str(),
                     MoneyText(payment.cents).c_str());
     if (!differences.cancelled.empty())
-        std::cout
-            << "\nThese are not paid: they were voided at the payroll service. Void them here: ./run void NUMBER\n";
+        std::cout << "\nThese are not paid: they were voided at the payroll service. Void them here: ./run void NUMBER "
+                  << state::OpenCompanyName() << "\n";
     std::ranges::for_each(differences.cancelled, PrintCheck);
 }
 

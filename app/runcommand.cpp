@@ -14,11 +14,10 @@
 
 namespace {
 
-constexpr const char* example = "./run command process_payroll_usage_data scanAndMarkPaychecks=true bakery";
-
 // The scheme of the name may be left out.
-CCommandAndArgs ReadCommand(std::span<const std::string> words) {
-    if (words.empty()) throw UsageError(std::string("command needs a name, as in: ") + example);
+CCommandAndArgs ReadCommand(std::span<const std::string> words, const std::string& company) {
+    const std::string example = "./run command process_payroll_usage_data scanAndMarkPaychecks=true " + company;
+    if (words.empty()) throw UsageError("command needs a name, as in: " + example);
     CArguments values;
     for (const std::string& word : words.subspan(1)) {
         const std::size_t equals = word.find('=');
@@ -34,8 +33,10 @@ CCommandAndArgs ReadCommand(std::span<const std::string> words) {
 
 int RunHostCommand(const Arguments& arguments) {
     const bool namesCompany = !arguments.empty() && state::IsCompany(arguments.back());
-    const CCommandAndArgs command = ReadCommand(std::span(arguments).first(arguments.size() - (namesCompany ? 1 : 0)));
-    const state::Session session(namesCompany ? arguments.back() : "bakery");
+    const std::string company = CompanyAtEnd(arguments);
+    const CCommandAndArgs command =
+        ReadCommand(std::span(arguments).first(arguments.size() - (namesCompany ? 1 : 0)), company);
+    const state::Session session(company);
     if (!IsKnownCommand(command.name))
         throw UsageError("There is no command \"" + command.name.str() + "\". USAGE.md names the main ones.");
     const Connection connection;

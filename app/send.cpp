@@ -190,7 +190,7 @@ bool Upload(const CCommandAndArgs& command, const std::string& company) {
     const bool succeeded = SUCCEEDED(ExecuteCommand(command)) && CompanyFile::LastError().empty();
     Terminal().EndLine();
     // Without the PIN, an upload gets no changes that another copy of the company file has made.
-    if (!succeeded) PrintSilentFailure("The upload", "Run ./run update " + company + ", then try again");
+    if (!succeeded) PrintSilentFailure("The upload", "Run ./run update " + company + ", then ./run send " + company);
     return succeeded;
 }
 

@@ -5,6 +5,7 @@
 #include "app/format.h"
 #include "app/host/paydates.h"
 #include "app/host/waitingpayroll.h"
+#include "app/state.h"
 #include "app/terminaldesk.h"
 #include "exchange/psstat.h"
 #include "host/storehost/companyfile.h"
@@ -71,6 +72,8 @@ void PrintWhyHeldBack(host::HeldBack reason) {
     }
 }
 
+std::string CommandToDelete() { return "./run delete NUMBER " + state::OpenCompanyName(); }
+
 // With direct deposit alone, the service gets no paycheck that is paid by check.
 bool SendsChecks() {
     return TaxServiceIsActive() || EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudData();
@@ -102,8 +105,8 @@ void PrintObstacle(const host::SendReport& report) {
     if (failed && !CompanyFile::LastError().empty()) std::cout << CompanyFile::LastError() << "\n";
     if (report.status != PSStatSignOnRefused) return;
     // The program supplies the stored PIN, so trying again does not help.
-    std::cout << "If the right PIN is no longer in " << Connection::PinPath()
-              << ", ./run page reset-pin with the company's name lets the next sign-on set a new one.\n";
+    std::cout << "If the right PIN is no longer in " << Connection::PinPath() << ", ./run page reset-pin "
+              << state::OpenCompanyName() << " lets the next sign-on set a new one.\n";
 }
 
 void PrintServiceHadMorePayroll(const char* next) {
@@ -114,9 +117,9 @@ void PrintServiceHadMorePayroll(const char* next) {
 }
 
 void PrintCheckFirst(const char* next) {
-    std::cout << "Check that nobody would be paid twice, then " << next
-              << ". ./run paychecks lists what waits to be sent, and ./run delete removes paychecks for a period that "
-                 "has been paid already.\n";
+    std::cout << "Check that nobody would be paid twice, then " << next << ". ./run paychecks "
+              << state::OpenCompanyName() << " lists what waits to be sent, and " << CommandToDelete()
+              << " removes a paycheck for a period that has been paid already.\n";
 }
 
 void PrintRenewal(const host::Payrolls& late, const host::Renewal& renewal) {
@@ -160,11 +163,14 @@ void PrintWaitingDeposits(const host::WaitingDeposits& waiting) {
                       << (isUnclear
                               ? ", but first ask the payroll service whether it has paid them, since the response "
                                 "to their send was lost.\n"
-                              : ". If that pay period has been paid already, remove all paychecks of that date with "
-                                "./run delete instead.\n");
+                              : ". If these employees have other paychecks for that pay period already, remove all "
+                                "paychecks of that date instead: " +
+                                    CommandToDelete() + "\n");
         } else if (!host::SendsDeposits()) { // before a sign-up is complete, no payroll can be written
-            std::cout << "The next ./run pay pays them by check, except those that the payroll service has. If they "
-                         "have been paid in another way, first remove them with ./run delete.\n";
+            std::cout << "The next ./run pay " << state::OpenCompanyName()
+                      << " pays them by check, except those that the payroll service has. If they have been paid in "
+                         "another way, first remove them: "
+                      << CommandToDelete() << "\n";
         }
     }
     const auto printVoids = [](const std::vector<host::UnpaidDeposit>& voids) {

@@ -4,6 +4,7 @@
 #include "app/enrol.h"
 #include "app/host/deposits.h"
 #include "app/host/host.h"
+#include "app/host/waitingpayroll.h"
 #include "app/sendreport.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
@@ -31,7 +32,8 @@ void RequireReadyToSignUp(const std::string& company) {
         throw std::runtime_error("The plan of the " + company + " does not include the tax service. Apply with " +
                                  EnrolCommand(company) + " and then " + EnrolCommand(company, "tax-service") + ".");
     }
-    if (!CTaxTable::GetTaxTable()) throw std::runtime_error("There is no tax table. Run ./run get-updates first.");
+    if (!CTaxTable::GetTaxTable())
+        throw std::runtime_error("There is no tax table. Run ./run get-updates " + company + " first.");
     if (!Terminal().IsAnybodyThere()) throw std::runtime_error("The sign-up needs somebody to answer its questions.");
 }
 
@@ -58,9 +60,10 @@ void PrintBackup(const std::string& company) {
 } // namespace
 
 bool MustSignUpFirst() {
-    // With a verified bank account, the sign-up itself first demands that the paychecks that wait are sent.
+    // With a verified bank account, the sign-up itself first demands that the paychecks and voids that wait are sent.
     const auto mustSend = [] {
-        return PSTestServiceStatus(PSDirectDeposit, PSServiceActiveOrVerified) && ExistPaychecksToSend();
+        return PSTestServiceStatus(PSDirectDeposit, PSServiceActiveOrVerified) &&
+               (ExistPaychecksToSend() || host::VoidsOfSentPaychecksWait());
     };
     return TaxServiceIsPending() && DirectDepositIsPending() && IsFeatureIncluded(FeatureTFP) && !mustSend();
 }

@@ -194,6 +194,8 @@ std::string CompanyPath(const std::string& name) {
     return Folder() + "/" + name + ".company";
 }
 
+std::string OpenCompanyName() { return fs::path(CompanyFile::Active()->Path()).stem().string(); }
+
 std::string UpdateDiskFolder() { return Folder() + "/service/update-disk"; }
 
 void Reset() {

@@ -12,12 +12,14 @@
 #include "app/sendreport.h"
 #include "app/signup.h"
 #include "app/state.h"
+#include "app/terminaldesk.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/text.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/views.h"
 #include "host/storehost/companyfile.h"
+#include "resources/messages.h"
 #include "service/behaviours.h"
 #include "service/derozurirav.h"
 #include "service/featurestatuschange.h"
@@ -152,23 +154,26 @@ int ShowStatus(const Arguments& arguments) {
     ShowMarks();
     host::RemindOfUnansweredFilings();
     host::RunMessages();
+    if (Terminal().HasShown(message::FilingsWithoutReply)) // it names a window of the application
+        std::cout << "./run efile-sync " << state::OpenCompanyName() << " checks them.\n";
     return 0;
 }
 
 int ChangeFeature(const Arguments& arguments) {
     if (arguments.size() < 2 || arguments.size() > 3) {
-        throw UsageError("feature takes a code and a status, such as: ./run feature DD TERMINATED");
+        throw UsageError(
+            "feature takes a code and a status, such as: ./run feature DD TERMINATED " + CompanyAtEnd(arguments));
     }
+    const std::string company = arguments.size() > 2 ? arguments[2] : "bakery";
     const FSFeature feature = GetFeatureFromCode(arguments[0]);
     const std::int32_t status = GetFeatureStatusFromText(arguments[1]);
     if (feature == FeatureNone)
-        throw UsageError("There is no feature \"" + arguments[0] + "\". ./run status lists them.");
+        throw UsageError("There is no feature \"" + arguments[0] + "\". ./run status " + company + " lists them.");
     if (status < 0) {
         std::string known;
         for (std::int32_t i = ESG_FS_INACTIVE; i <= ESG_FS_VERIFIED; ++i) known += " " + GetFeatureStatusText(i).str();
         throw UsageError("There is no status \"" + arguments[1] + "\". There are:" + known);
     }
-    const std::string company = arguments.size() > 2 ? arguments[2] : "bakery";
     const state::Session session(company);
     RequireReadableService();
     const std::string code = GetCodeFromFeature(feature).str();

@@ -97,7 +97,9 @@ int RunWizard() {
 }
 
 int RunRateWindow() {
-    if (!Manager().IsEnabled()) throw std::runtime_error("Workers compensation is off. ./run workers-comp sets it up.");
+    if (!Manager().IsEnabled())
+        throw std::runtime_error(
+            "Workers compensation is off. ./run workers-comp " + state::OpenCompanyName() + " sets it up.");
     if (Factors().size() > 1) Manager().ShowExpModEditWindow();
     else Manager().ShowExpModCreateWindow();
     host::RunMessages(); // the window is not modal, and is worked here

@@ -109,6 +109,17 @@ bool TooOldPaychecksWait() {
     return rows::Run(query);
 }
 
+bool VoidsOfSentPaychecksWait() {
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    query.SetStatement(Col::EverSent, SelectOp::Equal, EverSent);
+    query.SetStatement(Col::OnService, SelectOp::Equal, true);
+    query.SetStatement(Col::IsVoid, SelectOp::Equal, true);
+    query.SetStatement(Col::Date, SelectOp::AtLeast, PSGetLastValidServiceDate()); // no send takes older ones
+    query.SetExistsOnly();
+    return rows::Run(query);
+}
+
 std::int32_t PaychecksNotUploaded() {
     DQEWrapper query = CountingPaychecks();
     query.SetStatement(Col::IsVoid, SelectOp::Equal, false);

@@ -194,6 +194,7 @@ TEST_F(Enrol, AVoidGoesBeforeANewFirstUploadAndGetsItsTaxesBack) {
     Step({"void", Sql(newestCheck, "bakery").at(0)}, "form 32510\ntick 29747\npress OK\n");
     for (std::int32_t i = 0; i < 2; ++i) Step({"enrol", "tax-service"});
     EXPECT_THAT(Step(upload, "", 1), HasSubstr("Send your waiting paychecks first."));
+    Step({"feature", "DD", "VERIFIED"}, ""); // it can be sent all the same
     EXPECT_THAT(Step({"send"}, ""), ContainsRegex("Total payment +-[1-9]"));
     Step(upload, "");
 }
@@ -262,7 +263,7 @@ TEST_F(Enrol, DepositsThatWaitWhenTheOnlyServiceEndsBecomeChecksUnlessTheService
             state + "/enrolled", state + "/florist.company", std::filesystem::copy_options::overwrite_existing);
         SendInVain({"pay", "florist"}, fault);
         EXPECT_THAT(
-            Step({"feature", "DD", "TERMINATED", "florist"}, ""), HasSubstr("The next ./run pay pays them by check"));
+            Step({"feature", "DD", "TERMINATED", "florist"}, ""), HasSubstr("./run pay florist pays them by check"));
         today = "2025-04-15"; // too late for the deposits
         const std::string paid = Step({"pay", "florist"}, "");
         EXPECT_EQ(paid.find("Checks in place of the direct deposits") != paid.npos, deposited == 0) << paid;
@@ -323,7 +324,7 @@ TEST_F(Enrol, APeriodWhoseVoidedDepositsTheServiceStillPaysIsNotPaidAgainWithout
     Step({"void", paychecks.at(0), "florist"}, ""); // a check
     Step({"void", paychecks.at(1), "florist"}, "form 32510\ntick 29747\npress OK\n");
     const std::string last = Step({"void", paychecks.at(2), "florist"}, "form 32510\ntick 29747\npress OK\n");
-    EXPECT_THAT(last, HasSubstr("./run pay now pays that period again."));
+    EXPECT_THAT(last, HasSubstr("./run pay florist now pays that period again."));
     EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("Tell the service yourself: the employee may still get"));
     EXPECT_THAT(Step({"pay", "florist"}, ""), testing::Not(HasSubstr("Tell the service yourself")));
 }
@@ -959,7 +960,7 @@ TEST_F(Enrol, AnUpdateThatBeginsDirectDepositAlsoGetsTheChangesOfAnotherCopy) {
     Step({"send", "bookshop"}, "");
     std::filesystem::rename(backup, file);
     EXPECT_THAT(Step({"get-updates", "bookshop"}, "", 1), HasSubstr("To send the payroll data: ./run update bookshop"));
-    EXPECT_THAT(Step({"send", "bookshop"}, "", 1), HasSubstr("Run ./run update bookshop, then try again"));
+    EXPECT_THAT(Step({"send", "bookshop"}, "", 1), HasSubstr("Run ./run update bookshop, then ./run send bookshop"));
     Step({"update", "bookshop"}, "");
     EXPECT_THAT(Step({"send", "bookshop"}, ""), HasSubstr("reported to the payroll service as usage data"));
 }
@@ -1101,7 +1102,7 @@ TEST_F(Enrol, ABackupTakesOverThePlanWithTheTaxService) {
     LocalService(state + "/service").SetServices(NewAccounts().at(0), LocalService::Status::Terminated, {});
     restore(backup);
     Step({"update", "florist"}, "");
-    EXPECT_THAT(Step(taxService), HasSubstr("is still ACTIVE.\n./run update florist gets"));
+    EXPECT_THAT(Step(taxService), HasSubstr("./run update florist gets it"));
     EXPECT_THAT(Status(), planIsTaken);
 
     restore(unenrolled);

@@ -81,7 +81,7 @@ TEST_F(Paychecks, OnlyTheTickedBoxAndOkVoidASentDeposit) {
 
 TEST_F(Paychecks, OnlyAnUnsentOneCanBeDeleted) {
     const std::string deleted = Deposit("waits to be sent");
-    Expect({"delete", deleted}, "", 0, "The paycheck was deleted.\n./run pay pays that period again only if all");
+    Expect({"delete", deleted}, "", 0, "The paycheck was deleted.\n./run pay bakery pays that period again only if");
     Expect({"delete", deleted}, "", 1, "There is no paycheck " + deleted);
     Expect({"void", Deposit("waits to be sent")}, "", 0, "The paycheck was voided.");
     Expect({"send"}, "", 0);

@@ -7,6 +7,7 @@
 #include <pty.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <algorithm>
 #include <cerrno>
 #include <chrono>
 #include <csignal>
@@ -17,6 +18,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -70,6 +72,7 @@ public:
         ReadAll(line[0], outcome.text);
         close(line[0]);
         outcome.code = Wait(id);
+        ExpectCommandsToName(CompanyOf(args), outcome.text);
         return outcome;
     }
 
@@ -97,6 +100,30 @@ public:
     std::string today = "2025-03-04"; // PAYROLL_TODAY of the next run; a Tuesday
 
 protected:
+    // Returns "" for the bakery, which most steps take by default.
+    static std::string CompanyOf(const Arguments& args) {
+        if (args.empty()) return "";
+        for (const char* const name : {"bakery", "garage", "bookshop", "florist", "cafe"}) {
+            if (args.back() == name) return args.back() == "bakery" ? "" : name;
+        }
+        if (args.front() == "sign-up") return "cafe";
+        for (const char* const step : {"pay-taxes", "file-form", "efile-sync", "efile-token"}) {
+            if (args.front() == step) return "bookshop";
+        }
+        return "";
+    }
+
+    // Whoever follows a command that lacks the company's name changes another company.
+    static void ExpectCommandsToName(const std::string& company, const std::string& output) {
+        constexpr std::string_view start = "./run ";
+        for (std::size_t at = 0; (at = output.find(start, at)) != output.npos;) {
+            at += start.size();
+            const std::string command = output.substr(at, std::min(output.find(start, at), output.find('\n', at)) - at);
+            if (command.starts_with("reset") || command.starts_with("help")) continue;
+            EXPECT_TRUE(command.find(company) != command.npos) << "without " << company << ": ./run " << command;
+        }
+    }
+
     [[noreturn]] void Become(const Arguments& args, const std::string& service) const {
         setenv("PAYROLL_STATE", state.c_str(), 1);
         setenv("PAYROLL_TODAY", today.c_str(), 1);

@@ -108,6 +108,27 @@ TEST_F(SignUpStep, RepeatsACutUploadAfterAnUpdateHasBroughtTheActivation) {
     ExpectActiveAndPaying(Pipe({"sign-up", "cafe"}, Next({19906, 19905, 19945, 19973}) + check + Upload()));
 }
 
+// Its sign-up is not taken for one under way, which would confirm the bank account itself.
+TEST_F(SignUpStep, ACompanyThatLeavesAndComesBackConfirmsItsBankAccountByPage) {
+    today = "2025-05-20";
+    ExpectActiveAndPaying(SignUp(Quarter(1), TaxesDue(5)));
+    const auto enrol = [&](const char* service) { return Pipe({"enrol", service, "cafe"}, "page\n1\n"); };
+    EXPECT_EQ(Run({"feature", "TFP", "TERMINATED", "cafe"}).code, 0);
+    for (std::int32_t i = 0; i < 2; ++i) enrol("direct-deposit");
+    {
+        host::LocalService service(state + "/service");
+        std::vector<std::string> accounts = service.Companies();
+        std::erase_if(accounts, [](const std::string& userId) { return userId.starts_with("10020030"); });
+        service.SetServices(accounts.at(0), host::LocalService::Status::Terminated, {});
+    }
+    for (std::int32_t i = 0; i < 2; ++i) {
+        enrol("direct-deposit");
+        Run({"update", "cafe"});
+    }
+    const Outcome taxes = enrol("tax-service");
+    EXPECT_EQ(taxes.code, 0) << taxes.text;
+}
+
 class UnfinishedSignUp : public SignUpStep {
     void SetUp() override {
         const Outcome enrolled =

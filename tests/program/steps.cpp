@@ -149,8 +149,8 @@ TEST_F(Steps, InvalidArgumentsAreExplained) {
         {{"send", "bank"},
          "There is no example company \"bank\". There are: bakery, garage, bookshop, florist, cafe.\n"},
         {{"pay", "bakery", "now"}, "pay takes one company at most.\n"},
-        {{"feature", "DD"}, "feature takes a code and a status, such as: ./run feature DD TERMINATED\n"},
-        {{"feature", "XY", "NO"}, "There is no feature \"XY\". ./run status lists them.\n"},
+        {{"feature", "DD"}, "feature takes a code and a status, such as: ./run feature DD TERMINATED bakery\n"},
+        {{"feature", "XY", "NO"}, "There is no feature \"XY\". ./run status bakery lists them.\n"},
         {{"feature", "DD", "ON"}, "There is no status \"ON\". There are: NO APPLIED ACTIVE TERMINATED VERIFIED\n"},
         {{"reset", "all"}, "reset takes no arguments.\n"},
     };

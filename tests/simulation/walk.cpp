@@ -233,11 +233,11 @@ void Walk::NoteConsequences(const Arguments& step, const Outcome& outcome) {
     m_hasLeft |= outcome.Has("The company has left its payroll service.");
     m_hasNewIds |= enrols && (m_restored || m_hasLeft);
     m_mayPayTwice |= m_keepsPaidPeriods && outcome.Has("They are recreated for");
-    m_keepsPaidPeriods |= outcome.Has("./run delete removes paychecks for a period");
+    m_keepsPaidPeriods |= outcome.Has(" removes a paycheck for a period");
     const auto hasPaychecks = [this](const std::string& condition) {
         return !m_clerk.Sql("SELECT 1 FROM trans WHERE view = 20 AND " + condition, m_company).empty();
     };
-    m_repeatsPeriod |= outcome.Has("./run delete removes paychecks for a period") &&
+    m_repeatsPeriod |= outcome.Has(" removes a paycheck for a period") &&
                        (hasPaychecks("onlineState = 1") ||
                         hasPaychecks("NOT isVoid AND NOT isDraft GROUP BY payee, payPeriodEnd HAVING count(*) > 1"));
     if (outcome.Has("The payroll service is not told of this")) NoteUntold("rec = " + step.at(1));
