@@ -7,6 +7,7 @@
 #include "host/filingbridge/payrolllock.h"
 #include "host/storehost/companyfile.h"
 #include "service/psdates.h"
+#include "service/servicelevel.h"
 #include "wizards/paydiag.h"
 
 #include <iostream>
@@ -23,8 +24,11 @@ bool PrintNames(const char* heading, const std::vector<std::string>& names, cons
 } // namespace
 
 std::runtime_error NoTaxTable() {
-    return std::runtime_error(
-        "The tax table is missing or damaged. ./run get-updates " + state::OpenCompanyName() + " installs a new one.");
+    const std::string remedy =
+        WhatClassicService() >= 0
+            ? "./run get-updates " + state::OpenCompanyName() + " installs a new one."
+            : "Delete " + state::AppFolder() + "/Components/Payroll/TaxTable.ini, and the shipped one is put back.";
+    return std::runtime_error("The tax table is missing or damaged. " + remedy);
 }
 
 bool PrintLeftOver(const CWizPayDiag& checkup) {

@@ -118,6 +118,9 @@ bool LacksDirectDeposit(const Enrolment& enrolment, const std::string& company) 
     return lacks;
 }
 
+// A company that has left its service still has a user ID.
+bool IsEnrolled() { return WhatClassicService() >= 0 && HasPSUserID(); }
+
 } // namespace
 
 void RequireReadableService() {
@@ -132,8 +135,8 @@ std::string EnrolCommand(const std::string& company, const char* service) {
 
 void RequireEnrolment(const std::string& company) {
     const ReadWatch reads;
-    const bool hasPlan = WhatClassicService() >= 0; // a company that has left its service still has a user ID
-    if (hasPlan && HasPSUserID()) return;
+    if (IsEnrolled()) return;
+    const bool hasPlan = WhatClassicService() >= 0;
     if (reads.Failed()) throw ReadFailure("The company's payroll service");
     if (hasPlan) throw std::runtime_error("The company has not signed up yet. Do that first: ./run sign-up " + company);
     throw std::runtime_error("The company has no payroll service. Enrol it first: " + EnrolCommand(company));
@@ -153,9 +156,10 @@ int Enrol(const Arguments& arguments) {
     const bool done = !lacks && (handedBack || (onlyWaits && Terminal().LastPageEnd() == PageEnd::ClosedByUser));
     if (!done && !lacks) PrintWhyNothingCameBack();
     std::cout << enrolment.label << (now == before ? " is still " : " is now ") << GetFeatureStatusText(now) << ".\n";
-    // Only an update brings that the tax service is active, or that the direct deposit it requires has ended.
-    if (enrolment.feature != FeatureDD && now == before && !lacks && !onlyWaits)
-        std::cout << "If the page shows another status, ./run update " << CompanyIn(arguments) << " gets it.\n";
+    // The page may ask for an update, or show another status than the company file has.
+    if (now == before && !lacks && !onlyWaits && IsEnrolled())
+        std::cout << "./run update " << CompanyIn(arguments)
+                  << " gets the present status of direct deposit and of the tax service.\n";
     if (done) PrintNextStep(enrolment.feature, before, now, CompanyIn(arguments));
     return done ? 0 : 1;
 }

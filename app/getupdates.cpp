@@ -39,8 +39,10 @@ int ReportTaxTable(bool done, std::uint32_t before) {
     }
     std::cout << "Tax table " << version << (done || version != before ? " is installed.\n" : " stays in use.\n");
     if (version < before)
-        std::cout << "It is older than table " << before << ", which it replaced. ./run get-updates "
-                  << state::OpenCompanyName() << " installs the newest.\n";
+        std::cout << "It is older than table " << before << ", which it replaced. "
+                  << (WhatClassicService() >= 0
+                          ? "./run get-updates " + state::OpenCompanyName() + " installs the newest.\n"
+                          : "Install a newer disk.\n");
     return done && VexleyValidator().ValidateTaxTableVersion() ? 0 : 1;
 }
 

@@ -164,16 +164,17 @@ int ChangeFeature(const Arguments& arguments) {
         throw UsageError(
             "feature takes a code and a status, such as: ./run feature DD TERMINATED " + CompanyAtEnd(arguments));
     }
-    const std::string company = arguments.size() > 2 ? arguments[2] : "bakery";
     const FSFeature feature = GetFeatureFromCode(arguments[0]);
     const std::int32_t status = GetFeatureStatusFromText(arguments[1]);
     if (feature == FeatureNone)
-        throw UsageError("There is no feature \"" + arguments[0] + "\". ./run status " + company + " lists them.");
+        throw UsageError(
+            "There is no feature \"" + arguments[0] + "\". ./run status " + CompanyAtEnd(arguments) + " lists them.");
     if (status < 0) {
         std::string known;
         for (std::int32_t i = ESG_FS_INACTIVE; i <= ESG_FS_VERIFIED; ++i) known += " " + GetFeatureStatusText(i).str();
         throw UsageError("There is no status \"" + arguments[1] + "\". There are:" + known);
     }
+    const std::string company = arguments.size() > 2 ? arguments[2] : "bakery";
     const state::Session session(company);
     RequireReadableService();
     const std::string code = GetCodeFromFeature(feature).str();

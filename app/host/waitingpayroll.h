@@ -40,7 +40,7 @@ bool ServiceMayHavePaid();
 std::int32_t UnmarkedPaychecks(DateType32 date);
 // Whether paychecks or voids wait that are dated before PSGetLastValidServiceDate. No send takes them.
 bool TooOldPaychecksWait();
-// Whether voids wait of paychecks that the service has and that it is to pay.
+// Whether voids wait of paychecks that were sent for the service to pay.
 bool VoidsOfSentPaychecksWait();
 // The number of paychecks that the background upload has still to take.
 std::int32_t PaychecksNotUploaded();

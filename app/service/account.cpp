@@ -421,8 +421,10 @@ Account::Mode Account::GetMode(std::string_view service) {
 void Account::SetMode(std::string_view service, std::uint16_t mode) {
     const std::string name(service);
     const std::string enrolled = Detail(enrolledEmployerId);
-    if (service == taxServiceMode && mode == OEModeActive && !enrolled.empty())
+    if (service == taxServiceMode && mode == OEModeActive && !enrolled.empty()) { // the sign-up is complete
         SetDetail(employerIdDetail, WithoutHyphen(enrolled));
+        SetDetail(enrolledEmployerId, "");
+    }
     SetNumber(name, mode);
     SetNumber(name + " changed", Rise());
 }

@@ -68,9 +68,9 @@ bool HasReached(Account& account, const Service& service, std::uint16_t mode) {
 // reply to its first application. A sign-up applies for both services and activates them together.
 const Step* StepFor(Account& account, const PageWish& wish) {
     const bool isSubscribed = !wish.userId.empty() && wish.hasServiceKey;
-    const bool hasSignedUp = !account.Detail(enrolledEmployerId).empty(); // maybe before it left both services
+    const bool beganSignUp = !account.Detail(enrolledEmployerId).empty(); // and may have given it up
     const bool confirms = wish.action == applyAction && HasReached(account, deposits, OEModeApplied) &&
-                          (HasReached(account, taxes, OEModeApplied) ? !hasSignedUp : isSubscribed);
+                          (HasReached(account, taxes, OEModeApplied) ? !beganSignUp : isSubscribed);
     return FindStep(confirms ? confirmAction : wish.action);
 }
 
@@ -143,12 +143,13 @@ PageText DescribeAccount(Account& account, const PageWish& wish) {
         page.paragraphs.push_back(service.label + (": " + StatusOf(account, service)));
     if (const Step* const step = StepFor(account, wish)) {
         if (IsLeftToUpdate(account, *step)) {
-            page.paragraphs.push_back("The tax service is active. The company file learns of it with its next update.");
+            page.paragraphs.push_back(
+                "The tax service is active. If the company file doesn't show that, update the file.");
             page.link = "Done";
         } else if (!HasReached(account, step->required, step->requiredMode)) {
             page.paragraphs.push_back(
-                step->required.label + std::string(" comes first. If the company file still shows it as active, update "
-                                                   "the file, then apply for it again."));
+                step->required.label + std::string(" comes first. If the company file shows another status for it, "
+                                                   "update the file. Then apply for it again."));
         } else {
             page.link =
                 HasReached(account, step->service, ModeAfter(account, *step)) ? "Take over this status" : step->link;

@@ -437,6 +437,15 @@ TEST_F(Enrol, VendorsAndTheTaxServiceFollowDirectDeposit) {
     Step({"enrol", "florist"}, "", 2);
 }
 
+TEST_F(Enrol, AnOutdatedApplicationLeadsToAnUpdateAndThenBeginsAnew) {
+    Step(directDeposit);
+    LocalService(state + "/service").SetServices(NewAccounts().at(0), LocalService::Status::Terminated, std::nullopt);
+    EXPECT_THAT(Step(directDeposit, confirm, 1),
+                AllOf(HasSubstr("update the file. Then apply for it again."), HasSubstr("./run update florist gets")));
+    Step({"update", "florist"}, "");
+    EXPECT_THAT(Step(directDeposit), HasSubstr("is now APPLIED"));
+}
+
 TEST_F(Enrol, EachStepPrintsTheNextOneUpToAPayrollWithTaxes) {
     // Returns the arguments of the printed command that begins so.
     const auto printed = [](const std::string& text, const std::string& start) {
@@ -1102,7 +1111,7 @@ TEST_F(Enrol, ABackupTakesOverThePlanWithTheTaxService) {
     LocalService(state + "/service").SetServices(NewAccounts().at(0), LocalService::Status::Terminated, {});
     restore(backup);
     Step({"update", "florist"}, "");
-    EXPECT_THAT(Step(taxService), HasSubstr("./run update florist gets it"));
+    EXPECT_THAT(Step(taxService), HasSubstr("is still ACTIVE.\n./run update florist gets"));
     EXPECT_THAT(Status(), planIsTaken);
 
     restore(unenrolled);

@@ -127,6 +127,10 @@ TEST_F(SignUpStep, ACompanyThatLeavesAndComesBackConfirmsItsBankAccountByPage) {
     }
     const Outcome taxes = enrol("tax-service");
     EXPECT_EQ(taxes.code, 0) << taxes.text;
+    Run({"feature", "DD", "TERMINATED", "cafe"});
+    enrol("direct-deposit");
+    const Outcome deposits = enrol("direct-deposit");
+    EXPECT_TRUE(deposits.Has("Direct deposit is now ACTIVE")) << deposits.text;
 }
 
 class UnfinishedSignUp : public SignUpStep {
