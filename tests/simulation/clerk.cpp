@@ -108,5 +108,6 @@ Outcome Clerk::Do(const Arguments& step, const std::string& service) {
     Outcome outcome;
     outcome.code = End();
     outcome.text = WithoutProgress(shown);
+    ExpectCommandsToName(CompanyOf(step), outcome.text);
     return outcome;
 }
