@@ -79,6 +79,17 @@ TEST_F(GetUpdates, ADamagedTableStopsThePayrollUntilTheUpdate) {
     EXPECT_EQ(Run({"pay"}).code, 0);
 }
 
+// Such a company gets no updates.
+TEST_F(GetUpdates, ACompanyWithoutAServiceGetsTheShippedTableInPlaceOfADamagedOne) {
+    ASSERT_EQ(Run({"show", "florist"}).code, 0);
+    const std::string table = state + "/application/Components/Payroll/TaxTable.ini";
+    host::ReplaceFile(table, "damaged");
+    const Outcome refused = Run({"checkup", "florist"});
+    EXPECT_TRUE(refused.code == 1 && refused.Has("Delete " + table)) << refused.text;
+    std::filesystem::remove(table);
+    EXPECT_EQ(Run({"checkup", "florist"}).code, 0);
+}
+
 TEST_F(GetUpdates, SeesTheTableThatAnotherStepInstalledWhileItWaited) {
     const std::string table = "Components/Payroll/TaxTable.ini";
     ASSERT_EQ(Run({"status"}).code, 0);
