@@ -2,7 +2,7 @@
 #   prepare FOLDER [cmake options...]     build_targets FOLDER [targets...]
 set -euo pipefail
 top=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
-packages="g++ cmake ninja-build mold python3 openssl opensp libofx7 libxml2-utils
+packages="g++ cmake ninja-build lld python3 openssl opensp libofx7 libxml2-utils
   libsqlite3-dev libcurl4-openssl-dev libssl-dev libpugixml-dev libcpp-httplib-dev zlib1g-dev
   libboost-dev libgtest-dev libgmock-dev libbenchmark-dev"
 
