@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <array>
 #include <cctype>
+#include <map>
 
 namespace {
 
@@ -37,22 +38,17 @@ public:
             else TakeElement();
         }
         while (!m_open.empty()) CloseLast();
+        const auto text = std::make_shared<const std::string>(std::move(m_text));
+        for (HtmlElement& element : m_elements) element.m_pageText = text;
         return std::move(m_elements);
     }
 
-    // Leaves the texts of the elements empty: in a deeply nested page they would need a quadratic amount of memory.
     std::string ReadPlainText() {
-        m_keepElementTexts = false;
         Read();
         return m_plain.substr(0, m_plain.find_last_not_of(" \n") + 1);
     }
 
 private:
-    struct Open {
-        std::size_t element;
-        std::size_t begin; // of its text
-    };
-
     static bool IsMarkup(char character) {
         return character == '/' || character == '!' || character == '?' ||
                std::isalpha(static_cast<unsigned char>(character));
@@ -75,7 +71,7 @@ private:
         const std::string_view text = m_rest.substr(0, m_rest.find('<', 1));
         const std::string decoded = DecodeEntities(text, Markup::Html);
         m_text += decoded;
-        if (m_open.empty() || m_elements[m_open.back().element].m_name != "title") AddPlain(decoded);
+        if (m_open.empty() || m_elements[m_open.back()].m_name != "title") AddPlain(decoded);
         Skip(text.size());
     }
     void AddPlain(std::string_view text) {
@@ -95,14 +91,18 @@ private:
         const std::string name = LowerCase(Take(" \t\r\n>"));
         SkipPast(">");
         BreakPlainAt(name);
-        const auto same = [&](const Open& open) { return m_elements[open.element].m_name == name; };
-        const auto found = std::find_if(m_open.rbegin(), m_open.rend(), same);
-        if (found == m_open.rend()) return;
-        const auto left = static_cast<std::size_t>(m_open.rend() - found) - 1;
-        while (m_open.size() > left) CloseLast();
+        Close(name);
+    }
+    // Closes the innermost open element with that name, and those within it.
+    void Close(const std::string& name) {
+        if (m_openByName[name] == 0) return;
+        while (m_elements[m_open.back()].m_name != name) CloseLast();
+        CloseLast();
     }
     void CloseLast() {
-        if (m_keepElementTexts) m_elements[m_open.back().element].m_text = m_text.substr(m_open.back().begin);
+        HtmlElement& last = m_elements[m_open.back()];
+        last.m_end = m_text.size();
+        --m_openByName[last.m_name];
         m_open.pop_back();
     }
     void TakeAttribute(HtmlElement& element) {
@@ -132,6 +132,8 @@ private:
         const std::string name = element.m_name;
         BreakPlainAt(name);
         if ((name == "td" || name == "th") && !m_plain.empty() && !m_plain.ends_with('\n')) AddPlain("| ");
+        if (name == "a") Close(name); // links do not nest
+        element.m_begin = element.m_end = m_text.size();
         m_elements.push_back(std::move(element));
         if (std::find(voidElements.begin(), voidElements.end(), name) != voidElements.end()) return;
         if (name == "script" || name == "style") { // their content is not page text
@@ -139,15 +141,16 @@ private:
             while (!m_rest.empty() && strncasecmp(m_rest.data(), end.c_str(), std::min(m_rest.size(), end.size())) != 0)
                 Skip(1);
         }
-        m_open.push_back({m_elements.size() - 1, m_text.size()});
+        m_open.push_back(m_elements.size() - 1);
+        ++m_openByName[name];
     }
 
     std::string_view m_rest;
     std::vector<HtmlElement> m_elements;
-    std::vector<Open> m_open;
+    std::vector<std::size_t> m_open;                 // positions in m_elements
+    std::map<std::string, std::size_t> m_openByName; // how many of them have each name
     std::string m_text;
     std::string m_plain; // with blanks collapsed and lines broken
-    bool m_keepElementTexts = true;
 };
 
 std::string HtmlToPlainText(std::string_view html) { return HtmlReader(html).ReadPlainText(); }

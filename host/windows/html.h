@@ -3,7 +3,9 @@
 // drawn, fetched or run.
 #include "host/windows/results.h"
 
+#include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -16,13 +18,14 @@ class HtmlElement {
 public:
     const std::string& Name() const { return m_name; } // in lower case
     std::optional<std::string> Attribute(const char* name) const;
-    const std::string& InnerText() const { return m_text; } // includes the descendants
+    std::string InnerText() const { return m_pageText->substr(m_begin, m_end - m_begin); } // includes the descendants
 
 private:
     friend class HtmlReader;
     std::string m_name;
     std::vector<std::pair<std::string, std::string>> m_attributes;
-    std::string m_text;
+    std::shared_ptr<const std::string> m_pageText; // of all elements: copies of their parts could be quadratic in size
+    std::size_t m_begin = 0, m_end = 0;            // of the element's part
 };
 
 class HtmlDocument {

@@ -224,6 +224,21 @@ TEST(Html, ReadsElementsAsABrowserWould) {
     }
 }
 
+// Copying the text of each element, or looking through all open ones at each end tag, would take gigabytes or minutes.
+TEST(Html, ReadsLargePagesWhoseElementsAreNotClosed) {
+    for (const std::string part : {"<p>text", "<a href=x>text", "<b></i>"}) {
+        std::string html;
+        for (std::int32_t i = 0; i < 100'000; ++i) html += part;
+        HtmlDocument page;
+        page.write(html.c_str());
+        std::size_t linkTexts = 0;
+        for (const HtmlElement& element : page.Elements()) {
+            if (element.Name() == "a") linkTexts += element.InnerText().size();
+        }
+        EXPECT_LE(linkTexts, html.size()) << part;
+    }
+}
+
 TEST(Html, DecodesEntitiesBesideStrayAmpersands) {
     EXPECT_EQ(HtmlToPlainText("R&D &amp; Co&nbsp;&#233;&#x1F600;&#0;"), "R&D & Co \xC3\xA9\xF0\x9F\x98\x80&#0;");
 }
