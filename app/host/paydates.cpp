@@ -25,7 +25,9 @@ DateType32 NewestOfPaid(ColumnId date) {
     DQEWrapper query = rows::Select(RowKind::Paychecks, {});
     query.SetSelect(date, DQE::Largest);
     query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
-    return rows::Run(query) ? query.GetDateType(0) : DateType32();
+    const DateType32 newest = rows::Run(query) ? query.GetDateType(0) : DateType32();
+    if (!newest.IsZero() && !newest.IsValid()) throw ReadFailure("The paychecks"); // no business day follows it
+    return newest;
 }
 
 DateType32 FreeBusinessDayFrom(DateType32 day) {

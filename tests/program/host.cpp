@@ -152,6 +152,12 @@ TEST_F(PayDates, APayrollThatIsPaidLateMovesNoLaterOne) {
     EXPECT_EQ(host::NextPayDate(), next);
 }
 
+TEST_F(PayDates, ADateThatADamagedFileHoldsLeadsToNoEndlessSearch) {
+    RunSql("UPDATE trans SET payPeriodEnd = payPeriodEnd | (1 << 12) " // month 18
+           "WHERE date = (SELECT max(date) FROM trans WHERE view = 20)");
+    EXPECT_THROW(host::NextPayDate(), std::runtime_error);
+}
+
 // Of such a payroll the tax service would refuse the paychecks, also if those of the later quarter are void.
 TEST_F(PayDates, NoPayrollIsDatedBeforeAQuarterThatIsAlreadyPaid) {
     example::GiveServices();
