@@ -490,7 +490,7 @@ std::uint8_t ClassicPayrollService::WasSurchargePaid(DateType32 date) const {
 
 ClassicPayrollService* ClassicServiceRecordFactory() {
     auto record = std::make_unique<ClassicPayrollService>();
-    ESGService::DEROzuriravList& services = ESGService::m_ServicesList;
+    auto& services = ClassicPayrollService::m_ServicesList;
     const std::int32_t number = record->GetRecNum();
     const Stored stored = services.Contains(number) ? Stored::Found : services.Read(number);
     if (stored == Stored::Found) record->SetInfo(*services.Find(number));
