@@ -228,7 +228,8 @@ void Walk::ReturnByWizard() {
 
 // --- the books
 
-// A new payroll is sent with what the company's services pay. Returns whether it was one, and they paid anything.
+// A new payroll is sent with what the company's services pay. Returns false if it was none, or if they paid nothing
+// although both have begun.
 bool Walk::CheckConfirmation(const std::string& shown) const {
     std::string paid = shown.substr(0, shown.find("Vendor Payment Confirmation Report"));
     const std::size_t written = paid.find("  written");
@@ -256,7 +257,7 @@ bool Walk::CheckConfirmation(const std::string& shown) const {
     if (LastCents(paid, "Direct Deposit") != deposits || LastCents(paid, "Taxes") != taxes)
         throw Finding("the newest payroll", std::to_string(deposits) + " cents of deposits and " +
                                                 std::to_string(taxes) + " of taxes were not confirmed\n" + paid);
-    return deposits != 0 || taxes != 0;
+    return deposits != 0 || taxes != 0 || startsLater;
 }
 
 // After a new payroll, which must be for the first of these periods. The others follow.
