@@ -77,13 +77,20 @@ int Report(const host::EFileResult& result, const std::string& headline) {
     return result ? 0 : 1;
 }
 
-int ReportSubmission(const host::EFileResult& result, const std::string& what) {
+// The company keeps no record of W-2 forms, so no synchronisation can tell what became of them.
+std::string AdviceIfUnknown(bool isW2) {
+    const std::string company = state::OpenCompanyName();
+    return isW2 ? "Hand it over again: ./run file-form W-2 " + company +
+                      ". The service only keeps these forms, so a second copy does no harm."
+                : "Do not submit it in another way; ./run efile-sync " + company + " finds out.";
+}
+
+int ReportSubmission(const host::EFileResult& result, const std::string& what, bool isW2 = false) {
     switch (result.outcome) {
     case Outcome::NotSent: return Report(result, "Nothing was sent.");
     case Outcome::Unknown:
-        return Report(result, "It is not known yet whether the filing service got " + what +
-                                  ". Do not submit it in another way; ./run efile-sync " + state::OpenCompanyName() +
-                                  " finds out.");
+        return Report(
+            result, "It is not known yet whether the filing service got " + what + ". " + AdviceIfUnknown(isW2));
     default: return Report(result, "Submitted: " + what + ".");
     }
 }
@@ -110,8 +117,8 @@ int FileForm(const Arguments& given) {
         throw UsageError("file-form takes 941, 940, NY-1 or W-2, then pay to pay with it, and one company at most.");
     const state::Session session(company);
     const Connection connection;
-    return ReportSubmission(
-        host::EFiling().File(*form, pays), std::string("form ") + form->name + (pays ? " with its payment" : ""));
+    return ReportSubmission(host::EFiling().File(*form, pays),
+                            std::string("form ") + form->name + (pays ? " with its payment" : ""), form->IsW2());
 }
 
 int SynchroniseEFile(const Arguments& given) {

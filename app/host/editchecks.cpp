@@ -24,7 +24,8 @@ EditResult Check(IsRestricted isRestricted) {
 std::string WhyRefused(std::int32_t code) {
     if (code == DATE_LATE) return "It is too late for this date. Choose a later one.";
     if (code != DATE_FIRST_OF_QUARTER) return "";
-    return "You answered that not all paychecks of the last quarter have been entered.";
+    return "You answered that not all paychecks of the last quarter have been entered. Only those count that were paid "
+           "in that quarter. Work that is still unpaid gets a paycheck of the new quarter: then answer Yes.";
 }
 
 // With `overridden`, the user is not asked, and those objections don't count.

@@ -148,7 +148,7 @@ bool AnyUnanswered() {
 // The library shows why.
 bool IsRestricted(const TaxFormKind& form, const TaxPeriod& period) {
     const auto year = static_cast<std::int16_t>(period.end.GetYear());
-    if (*form.rulesId == '\0') return PSRestrictFormW2YearPick(year) != 0;
+    if (form.IsW2()) return PSRestrictFormW2YearPick(year) != 0;
     if (form.months == 1) return PSRestrictFedFormDate(period.end) != 0; // its text names no form
     return (form.months > 3 ? PSRestrictForm940Year(year) : PSRestrictForm941Date(period.end)) != 0;
 }
@@ -443,7 +443,10 @@ EFileResult EFiling::FileAndPay(const TaxFormKind& form, const TaxPeriod& period
     Liability liability;
     std::string reason;
     const std::uint32_t check = WriteCheckFor(kind, period, liability, reason);
-    if (check == 0) return NotSent(reason);
+    if (check == 0) {
+        const bool canBePaid = liability.kind != nullptr; // but the check was not saved
+        return NotSent(reason + (canBePaid ? "" : " The form can be filed without a payment."));
+    }
     EFP::EFPPaymentAndFiling both(
         check, form.agency, form.name, period.start, period.end, form.description, originalReturn, &liability.payment);
     both.SetFilingData(data.data(), SizeOf(data)); // the engine refuses an empty form
@@ -462,7 +465,7 @@ EFileResult EFiling::File(const TaxFormKind& form, bool withPayment) {
     if (withPayment) return FileAndPay(form, period);
 
     const ByteArray data = FormData(form, period);
-    if (*form.rulesId == '\0') {
+    if (form.IsW2()) {
         EFP::W2Warehousing forms(form.agency, form.name, period.start, period.end, form.description, originalReturn);
         forms.SetFormData(data.data(), SizeOf(data));
         return Submit(forms, [] { return true; });

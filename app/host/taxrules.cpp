@@ -200,7 +200,7 @@ FilingRules ShippedFilingRules() {
         rules.agencies->agencies[id].text2 = name;
     }
     for (const TaxFormKind& kind : formKinds) {
-        if (*kind.rulesId == '\0') continue;
+        if (kind.IsW2()) continue;
         IRulesFormTemplateAdapter& form = rules.forms->templates[kind.name];
         form.rulesId = kind.rulesId;
         form.agencyId = kind.agency;
@@ -214,7 +214,7 @@ FilingRules ShippedFilingRules() {
 void StoreFilingRules() {
     for (const TaxKind& kind : taxKinds) EPayRules::Add(kind.description, {kind.rulesId, "", ""});
     for (const TaxFormKind& kind : formKinds) {
-        if (*kind.rulesId == '\0') continue;
+        if (kind.IsW2()) continue;
         VXPayrollTaxFormTemplate formTemplate;
         formTemplate.SetFormTemplateRulesId(kind.rulesId);
         formTemplate.SetSubmitMethodRulesId(EFileSubmitMethod);

@@ -30,6 +30,8 @@ struct TaxFormKind {
     std::int32_t months; // of its period
     const char* frequency;
     const char* tax; // the name of the kind that can be paid with it, or ""
+
+    bool IsW2() const { return *rulesId == '\0'; }
 };
 
 const TaxKind* FindTaxKind(const std::string& name); // null for an unknown one

@@ -120,6 +120,9 @@ TEST_F(EFile, OnlyWhatTheEngineNeverGotIsDeleted) {
     EXPECT_THAT(window, ContainsRegex("No Answer Yet.*New York taxes.*New York monthly return.*press OK"));
     EXPECT_THAT(window, Not(HasSubstr("form  New York")));
     EXPECT_THAT(Checks(), ElementsAre("AgencyAck"));
+    service.Misbehave("gateway", 1, pass); // no synchronisation would miss this one
+    EXPECT_THAT(Step({"file-form", "W-2"}, 1),
+                AllOf(HasSubstr("again: ./run file-form W-2 bookshop."), Not(HasSubstr("efile-sync"))));
 
     const std::vector<host::EFileSubmission> held = service.EFileSubmissions(userId);
     ASSERT_EQ(held.size(), 1u);
