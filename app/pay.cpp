@@ -36,9 +36,22 @@ const char* RemarkOn(const host::NewPaycheck& paycheck) {
                : "";
 }
 
-void Print(const host::NewPayroll& payroll, DateType32 date) {
+// Two periods can have ended since the last payroll, and a step that is repeated pays one more.
+void PrintPeriod(const host::NewPayroll& payroll, const std::string& company) {
+    const DateType32 today = GetSystemDate(), first = payroll.firstDay, last = payroll.lastDay;
+    if (first.IsZero()) return; // only checks in place of deposits
+    std::cout << "It pays the period from " << DayText(first) << " to " << DayText(last);
+    if (first > today) std::cout << ", which has not begun yet";
+    std::cout << ".\n";
+    if (DateAdd(last, DateMinusDate(last, first) + 1) < today)
+        std::cout << "The next pay period is over too: ./run pay " << company << " pays it.\n";
+}
+
+void Print(const host::NewPayroll& payroll, DateType32 date, const std::string& company) {
     if (!payroll.replaced.empty()) {
-        std::cout << "Checks in place of the direct deposits that were not paid; print them and hand them out\n";
+        std::cout
+            << "Checks in place of the direct deposits that were not paid; print them and hand them out, except to "
+               "anybody whom you have paid in another way\n";
         PrintDeposits(payroll.replaced);
         std::cout << "\n";
     }
@@ -50,6 +63,10 @@ void Print(const host::NewPayroll& payroll, DateType32 date) {
             std::cout << "; the pay is that of " << DayText(paycheck.outdated) << ", since a newer paycheck is void";
         if (!paycheck.lastDay.IsZero())
             std::cout << "; the pay is for the whole period, although the last day is " << DayText(paycheck.lastDay);
+        if (!paycheck.paidUntil.IsZero()) {
+            std::cout << "; this file has no paycheck for " << DayText(IncDate(paycheck.paidUntil)) << " to "
+                      << DayText(DateAdd(payroll.firstDay, -1));
+        }
         std::cout << "\n";
     }
     for (const host::UnpaidEmployee& employee : payroll.unpaid) {
@@ -57,6 +74,7 @@ void Print(const host::NewPayroll& payroll, DateType32 date) {
                     employee.reason == host::UnpaidEmployee::Reason::Inactive ? "the employee is inactive"
                                                                               : "there is no earlier paycheck to copy");
     }
+    PrintPeriod(payroll, company);
     std::cout << "\n";
 }
 
@@ -86,7 +104,7 @@ void WritePaychecks(const std::string& company) {
                   << " the period that ends on " << DayText(unrecorded)
                   << ", which this company file lacks. The new payroll is for the next period.\n";
     }
-    Print(payroll, day.Date());
+    Print(payroll, day.Date(), company);
 }
 
 void PrintIsSaved(const std::string& company) {

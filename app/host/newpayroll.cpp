@@ -116,7 +116,8 @@ bool PayAgain(NewPayroll& payroll, const LastPaycheck& last, const CheckedPayDat
     const CPayrollEmployee employee(paycheck->GetPayee());
     if (!employee.IsValid()) return Fail(payroll, "An employee could not be read.");
     const std::string name = employee.GetName().str();
-    const bool wasInLastPayroll = paycheck->GetPayPeriodEnd() == paidUntil;
+    const DateType32 lastPaidDay = paycheck->GetPayPeriodEnd();
+    const bool wasInLastPayroll = lastPaidDay == paidUntil;
     MoveToPeriodAfter(*paycheck, paidUntil);
     if (HasLeftBefore(paycheck->GetPayPeriodBegin(), employee)) return true;
     if (employee.GetIsHidden()) { // one who has been inactive for longer was named before
@@ -132,6 +133,8 @@ bool PayAgain(NewPayroll& payroll, const LastPaycheck& last, const CheckedPayDat
     const EditResult saved = SaveWithNewTaxes(*paycheck, day);
     payroll.depositsNotActive = saved.code == RESULT_DEPOSIT_NOT_ACTIVE;
     if (!saved) return Fail(payroll, "The paycheck of " + name + " could not be saved. " + saved.reason);
+    payroll.firstDay = paycheck->GetPayPeriodBegin();
+    payroll.lastDay = paycheck->GetPayPeriodEnd();
 
     using CheckReason = NewPaycheck::CheckReason;
     CheckReason reason = CheckReason::None;
@@ -139,7 +142,8 @@ bool PayAgain(NewPayroll& payroll, const LastPaycheck& last, const CheckedPayDat
     else if (byDeposit && employee.GetNumDirDep() == 0) reason = CheckReason::NoBankAccount;
     const bool leaves = HasLeftBefore(paycheck->GetPayPeriodEnd(), employee);
     payroll.paychecks.push_back(
-        {name, reason, saved.marked, last.outdated, leaves ? employee.GetReleaseDate() : DateType32()});
+        {name, reason, saved.marked, last.outdated, leaves ? employee.GetReleaseDate() : DateType32(),
+         wasInLastPayroll ? DateType32() : lastPaidDay});
     return true;
 }
 
@@ -179,6 +183,17 @@ NewPayroll WriteNextPayroll(const CheckedPayDate& day) {
     NewPayroll payroll;
     Write(payroll, day);
     return payroll;
+}
+
+bool AnyoneUsesDirectDeposit() {
+    const DateType32 firstDay = IncDate(NewestPayPeriodEnd());
+    const ReadWatch reads;
+    EdListViewIter people(GetNameListPtr(), EmployeeView, HideInactive);
+    CPayrollEmployee employee;
+    for (people.First(employee); employee.IsValid(); people.Next(employee))
+        if (!HasLeftBefore(firstDay, employee) && IsPaidByDeposit(employee)) return true;
+    if (reads.Failed()) throw ReadFailure("The list of employees");
+    return false;
 }
 
 } // namespace host

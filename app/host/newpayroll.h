@@ -16,9 +16,10 @@ struct NewPaycheck {
 
     std::string employee;
     CheckReason checkReason = CheckReason::None;
-    bool marked = true;  // false if it may not be sent to the service
-    DateType32 outdated; // the date of the copied paycheck if a newer one of the employee is void, else zero
-    DateType32 lastDay;  // of an employee who leaves within the pay period, else zero
+    bool marked = true;   // false if it may not be sent to the service
+    DateType32 outdated;  // the date of the copied paycheck if a newer one of the employee is void, else zero
+    DateType32 lastDay;   // of an employee who leaves within the pay period, else zero
+    DateType32 paidUntil; // the end of the employee's last period if others were paid for a later one, else zero
 };
 
 // An employee who has not left before the pay period, but gets no paycheck.
@@ -30,6 +31,7 @@ struct UnpaidEmployee {
 };
 
 struct NewPayroll {
+    DateType32 firstDay, lastDay; // of the pay period
     std::vector<NewPaycheck> paychecks;
     std::vector<UnpaidEmployee> unpaid;
     std::vector<UnpaidDeposit> replaced; // earlier deposits that have become checks
@@ -39,5 +41,8 @@ struct NewPayroll {
 
 // Writes all of it or nothing. `day` is the checked NextPayDate. Throws std::runtime_error if a query fails.
 NewPayroll WriteNextPayroll(const CheckedPayDate& day);
+
+// Whether the next payroll has anybody who is set up for direct deposit. Throws std::runtime_error if a query fails.
+bool AnyoneUsesDirectDeposit();
 
 } // namespace host

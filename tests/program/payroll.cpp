@@ -159,9 +159,18 @@ TEST_F(Payroll, PaysWhoeverWorksInThePeriodAndNamesWhoeverItCannotPay) {
            "  Tomas Berg               written; the pay is for the whole period, although the last day is 03/07/2025\n"
            "  Oskar Falk               written\n"
            "  Nadia Clemens            not written, since the employee is inactive\n"
-           "  Ivan Holt                not written, since there is no earlier paycheck to copy\n\n");
+           "  Ivan Holt                not written, since there is no earlier paycheck to copy\n"
+           "It pays the period from 03/07/2025 to 03/20/2025");
     leaves({3, 20, 2025}, "TRUE");
     Expect({"pay"}, 1, "Nobody who works here in the next pay period has an earlier paycheck to copy.\nNo paycheck");
+}
+
+TEST_F(Payroll, SaysWhetherItsPeriodIsAheadAndTheNextOneIsOver) {
+    Expect({"pay"}, 0, "to 03/20/2025, which has not begun yet.");
+    today = "2025-04-18";
+    const Outcome late = Run({"pay"});
+    EXPECT_THAT(late.text, HasSubstr("to 04/03/2025.\nThe next pay period is over too: ./run pay bakery pays it.\n"));
+    EXPECT_THAT(Run({"pay"}).text, AllOf(HasSubstr("to 04/17/2025.\n"), Not(HasSubstr("is over too"))));
 }
 
 TEST_F(Payroll, ASendThatCannotBeStoredSaysWhy) {
