@@ -3,6 +3,7 @@
 #include "app/connection.h"
 #include "app/format.h"
 #include "app/host/host.h"
+#include "app/host/newpayroll.h"
 #include "app/host/paydates.h"
 #include "app/signup.h"
 #include "app/state.h"
@@ -90,12 +91,16 @@ void PrintWhyNothingCameBack() {
 }
 
 void PrintNextStep(FSFeature feature, std::int32_t before, std::int32_t status, const std::string& company) {
+    if ((before == status || status == ESG_FS_VERIFIED) && DepositsWaitForSignUp(company)) return;
     if (status == ESG_FS_APPLIED_FOR && before == status && MustSignUpFirst()) {
         std::cout << "The sign-up for the tax service activates it: ./run sign-up " << company << "\n";
     } else if (status == ESG_FS_APPLIED_FOR) {
         std::cout << "Run this step again to confirm the bank account.\n";
     } else if (feature == FeatureDD && status == ESG_FS_ACTIVE) {
-        std::cout << "./run pay " << company << " sends deposits.";
+        if (host::AnyoneUsesDirectDeposit()) std::cout << "./run pay " << company << " sends deposits.";
+        else
+            std::cout << "No employee is set up for direct deposit, so ./run pay " << company
+                      << " still writes checks.";
         if (!TaxServiceIsActive())
             std::cout << " " << EnrolCommand(company, "tax-service") << " applies for the tax service.";
         std::cout << "\n";
@@ -128,6 +133,8 @@ void RequireReadableService() {
     WhatClassicService();
     if (reads.Failed()) throw ReadFailure("The company's payroll service");
 }
+
+bool HasLeftService() { return WhatClassicService() < 0 && HasPSUserID(); }
 
 std::string EnrolCommand(const std::string& company, const char* service) {
     return std::string("./run enrol ") + service + " " + company;

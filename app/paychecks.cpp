@@ -1,5 +1,6 @@
 #include "app/paychecks.h"
 
+#include "app/enrol.h"
 #include "app/format.h"
 #include "app/host/edits.h"
 #include "app/host/host.h"
@@ -132,11 +133,13 @@ int EditPaycheck(const Arguments& arguments, const Edit& edit) {
                   << (edit.run == host::VoidTransaction ? " unless the company returns to it" : "")
                   << ": if it had the paycheck before the company left, it keeps it and pays its deposit. Ask the "
                      "service to stop that.\n";
-    if (host::IsPaidAgain(paycheck->GetDate()))
+    if (host::IsPaidAgain(paycheck->GetDate())) {
         std::cout << "./run pay " << company << " now pays that period again.\n";
-    else
-        std::cout << "./run pay " << company << " pays that period again only if all paychecks from "
+    } else if (host::UnrecordedPeriodEnd().IsZero()) {
+        std::cout << "./run pay " << company
+                  << " replaces no single paycheck: it pays a period again only if all paychecks from "
                   << DayText(paycheck->GetDate()) << " on are void or deleted.\n";
+    }
     return 0;
 }
 
@@ -153,6 +156,8 @@ int ListPaychecks(const Arguments& arguments) {
         std::printf(
             "%6s  %-10s  %-24s %12s  %-14s  %s\n", "number", "date", "employee", "net pay", "paid by", "status");
     for (; row; row = query.Next()) PrintPaycheck(query.GetTransPtrType(0));
+    if (HasLeftService()) // the company no longer knows which ones these are
+        std::cout << "The payroll service pays the direct deposits that it had when the company left it.\n";
     ListVendorChecks();
     return 0;
 }

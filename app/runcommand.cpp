@@ -2,14 +2,18 @@
 #include "app/runcommand.h"
 
 #include "app/connection.h"
+#include "app/enrol.h"
 #include "app/host/host.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "host/commandhub/runner.h"
 #include "host/storehost/companyfile.h"
 #include "host/windows/results.h"
+#include "resources/texts/service.h"
+#include "service/servicestates.h"
 
 #include <cstdio>
+#include <iostream>
 #include <span>
 
 namespace {
@@ -55,5 +59,7 @@ int RunHostCommand(const Arguments& arguments) {
     }
     std::printf("%s failed with result 0x%08X. The log is %s/payroll.log.\n", command.name.c_str(),
                 static_cast<std::uint32_t>(result), state::Folder().c_str());
+    if (Terminal().HasShown(text::StartDateNotRecent) && TaxServiceIsPending())
+        std::cout << EnrolCommand(company, "tax-service") << " prints this command with today's date.\n";
     return 1;
 }

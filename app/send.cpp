@@ -257,6 +257,7 @@ int SendWaiting(const Connection& connection, const std::string& company) {
         std::cout << "\n";
         PrintWhoPaysTaxes();
     }
+    ReportPendingTaxService(company);
     const bool tooOld = ReportTooOld(company);
     if (ReportUnpaidDeposits(company) || vendorsLeft) return 1;
     if (outcome != Outcome::Sent && !vendorsWaited) return 0;

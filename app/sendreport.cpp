@@ -2,9 +2,11 @@
 
 #include "app/commands.h"
 #include "app/connection.h"
+#include "app/enrol.h"
 #include "app/format.h"
 #include "app/host/paydates.h"
 #include "app/host/waitingpayroll.h"
+#include "app/signup.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "exchange/psstat.h"
@@ -19,6 +21,9 @@
 #include <string_view>
 
 namespace {
+
+// For checks in place of deposits. Without their paychecks, the year's totals would lack wages and taxes.
+constexpr char adviceOnChecks[] = "Do not hand out the check of anybody whom you have paid in another way.";
 
 std::string_view Trimmed(std::string_view text) {
     text.remove_prefix(std::min(text.find_first_not_of('\n'), text.size()));
@@ -139,13 +144,14 @@ void PrintRenewal(const host::Payrolls& late, const host::Renewal& renewal) {
                   << ". Destroy them. Whoever has already been given one must not get the new check too.\n\n";
     }
     if (!renewal.formerDeposits.empty())
-        std::cout << "Direct deposit has ended, so these employees get a check: " << renewal.formerDeposits << ".\n\n";
+        std::cout << "Direct deposit has ended, so these employees get a check: " << renewal.formerDeposits << ". "
+                  << adviceOnChecks << "\n\n";
     for (const auto& [date, paychecks] : renewal.deletedVoids)
         std::cout << "Void paychecks of " << DayText(date) << " that were never sent either are deleted.\n\n";
 }
 
 void PrintServiceLeft(const host::WaitingDeposits& waiting) {
-    std::cout << "The company has left its payroll service.\n";
+    std::cout << "The company has left its payroll service. The service still pays the direct deposits that it has.\n";
     PrintWaitingDeposits(waiting);
 }
 
@@ -168,9 +174,7 @@ void PrintWaitingDeposits(const host::WaitingDeposits& waiting) {
                                     CommandToDelete() + "\n");
         } else if (!host::SendsDeposits()) { // before a sign-up is complete, no payroll can be written
             std::cout << "The next ./run pay " << state::OpenCompanyName()
-                      << " pays them by check, except those that the payroll service has. If they have been paid in "
-                         "another way, first remove them: "
-                      << CommandToDelete() << "\n";
+                      << " pays them by check, except those that the payroll service has. " << adviceOnChecks << "\n";
         }
     }
     const auto printVoids = [](const std::vector<host::UnpaidDeposit>& voids) {
@@ -239,8 +243,15 @@ void PrintNothingToSend(const std::string& company) {
 
 void PrintWhoPaysTaxes() {
     std::cout << "The payroll service pays and files the taxes of paychecks from " << DayText(GetOnTaxServiceDate())
-              << " on, and the company itself those of earlier ones and of all in its first upload, unless the service "
-                 "has withdrawn them before.\n";
+              << " on, and the company itself those of earlier ones and of all in the upload that made the tax service "
+                 "active, unless the service has withdrawn them before.\n";
+}
+
+void ReportPendingTaxService(const std::string& company) {
+    if (!TaxServiceIsPending()) return;
+    std::cout << "\nThe tax service is not active yet, so the company itself must pay and file its payroll taxes, "
+                 "unless the service has withdrawn them before. ";
+    if (!WaitsForSignUp(company)) std::cout << EnrolCommand(company, "tax-service") << " goes on with it.\n";
 }
 
 bool ReportUnmarkedPayroll(const std::string& company) {
@@ -280,6 +291,7 @@ bool ReportUnpaidDeposits(const std::string& company) {
     if (unpaid.empty()) return false;
     std::cout << "\nThese direct deposits were not paid, because the company's direct deposit has ended\n";
     PrintDeposits(unpaid);
-    std::cout << "./run pay " << company << " writes checks in their place, along with the next payroll.\n";
+    std::cout << "./run pay " << company << " writes checks in their place, along with the next payroll. "
+              << adviceOnChecks << "\n";
     return true;
 }

@@ -72,8 +72,11 @@ bool DepositsWaitForSignUp(const std::string& company) {
     if (!MustSignUpFirst()) return false;
     const host::WaitingDeposits waiting = host::ReadWaitingDeposits();
     if (waiting.toPay.empty() && waiting.toStop.empty()) return false;
+    // A sign-up that has begun keeps the page from confirming the bank account until it is confirmed for the taxes.
+    const bool isVerified = PSTestServiceStatus(PSTaxService, PSServiceVerified);
     std::cout << "The sign-up for the tax service pays and stops no deposits. Make direct deposit active before it: "
-              << EnrolCommand(company) << "\n";
+              << (isVerified ? "" : EnrolCommand(company, "tax-service") + " and then ") << EnrolCommand(company)
+              << "\n";
     return true;
 }
 
@@ -94,6 +97,7 @@ int SignUpForTaxService(const Arguments& arguments) {
     RequireReadyToSignUp(company);
     const Connection connection;
     Terminal().SupplyPin(Connection::Pin());
+    const host::WaitingDeposits waiting = host::ReadWaitingDeposits();
     DoWendraApply(ApplySignUp, true, nullptr);
     host::RunMessages();
     Terminal().CheckScript();
@@ -102,6 +106,7 @@ int SignUpForTaxService(const Arguments& arguments) {
                                  "they are done.");
     }
     PrintBackup(company);
+    if (NoServiceIsInUse()) PrintWaitingDeposits(waiting); // a withdrawal of the application has cleared their marks
     if (IsSignedUp()) {
         std::cout << "The tax service is active. ";
         if (GetOnTaxServiceDate() > GetSystemDate()) PrintWhoPaysTaxes();

@@ -66,13 +66,20 @@ void ShowFeatures() {
         any = true;
         const Util::TString description = EmployeeManagement::ServicesGuide::GetESGFeatureDescription(feature);
         std::printf("  %-12s %-11s %s%s\n", GetCodeFromFeature(feature).c_str(), GetFeatureStatusText(status).c_str(),
-                    description.c_str(), included ? "" : " (not in this service level)");
+                    description.c_str(), included || status == ESG_FS_ACTIVE ? "" : " (not in this service level)");
     }
     if (!any) std::cout << "  none\n";
-    if (GetOnTaxServiceDate() > GetSystemDate()) {
+}
+
+// Prints nothing if the service pays them for the whole year, or if the company has never had the tax service.
+void ShowWhoPaysTaxes() {
+    if (GetOnTaxServiceDate() >= BeginningOfYear(GetSystemDate())) {
         std::cout << "\n";
         PrintWhoPaysTaxes();
+    } else if (GetFeatureActivationStatus(FeatureTFP) == ESG_FS_TERMINATED || HasLeftService()) {
+        std::cout << "\nThe company itself must pay and file the payroll taxes that the service has not withdrawn.\n";
     }
+    ReportPendingTaxService(state::OpenCompanyName());
 }
 
 void ShowUploads() {
@@ -149,6 +156,7 @@ int ShowStatus(const Arguments& arguments) {
     std::cout << PrefGetPrefHandle()->GetCompanyName().str() << "\n";
     ShowService();
     ShowFeatures();
+    ShowWhoPaysTaxes();
     ShowUploads();
     ShowIdentifiers();
     ShowMarks();

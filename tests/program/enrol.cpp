@@ -435,6 +435,10 @@ TEST_F(Enrol, VendorsAndTheTaxServiceFollowDirectDeposit) {
     Step({"feature", "DD", "TERMINATED", "florist"}, "");
     EXPECT_THAT(Step(directDeposit), HasSubstr("Direct deposit is now ACTIVE")); // the bank account is confirmed
     Step({"enrol", "florist"}, "", 2);
+
+    const Arguments garage{"enrol", "direct-deposit", "garage"}; // pays by check
+    Step(garage);
+    EXPECT_THAT(Step(garage), HasSubstr("./run pay garage still writes checks."));
 }
 
 TEST_F(Enrol, AnOutdatedApplicationLeadsToAnUpdateAndThenBeginsAnew) {
@@ -462,6 +466,7 @@ TEST_F(Enrol, EachStepPrintsTheNextOneUpToAPayrollWithTaxes) {
     EXPECT_THAT(Step(deposits), HasSubstr("Run this step again"));
     const Arguments taxes = printed(Step(deposits), "enrol tax-service");
     EXPECT_THAT(Step(taxes), HasSubstr("Run this step again"));
+    EXPECT_EQ(printed(Status(), "enrol"), taxes);
     const std::string verified = Step(taxes);
     EXPECT_THAT(verified, HasSubstr("The taxes of the paychecks in that upload are yours to pay"));
     const std::string active = Step(printed(verified, "command"), "");
@@ -877,6 +882,7 @@ TEST_F(Enrol, ABackupFromBeforeTheFirstExchangeGetsThePayrollOfANewEnrolment) {
     const Arguments paid = Sql(paychecks);
 
     std::filesystem::rename(state + "/backup", state + "/bakery.company");
+    today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
     EXPECT_THAT(Step({"pay"}, "", 1), HasSubstr("The company has left its payroll service."));
     EXPECT_EQ(Sql(paychecks), paid);
 }

@@ -74,14 +74,15 @@ TEST_F(Paychecks, OnlyTheTickedBoxAndOkVoidASentDeposit) {
     Expect({"void", Deposit("sent")}, confirmVoid, 0, "The cut-off was 03/07/2025.");
     EXPECT_THAT(Expect({"pay"}, "", 0, "All is sent."),
                 testing::AllOf(HasSubstr("came too late to stop the direct deposit"),
-                               HasSubstr("written; the pay is that of 02/25/2025, since a newer paycheck is void")));
+                               HasSubstr("written; the pay is that of 02/25/2025, since a newer paycheck is void; "
+                                         "this file has no paycheck for 02/21/2025 to 03/06/2025")));
     EXPECT_EQ(Held("2025-03-11", true), 2);
     EXPECT_EQ(Held("2025-03-25"), 6); // a void takes nobody off the payroll
 }
 
 TEST_F(Paychecks, OnlyAnUnsentOneCanBeDeleted) {
     const std::string deleted = Deposit("waits to be sent");
-    Expect({"delete", deleted}, "", 0, "The paycheck was deleted.\n./run pay bakery pays that period again only if");
+    Expect({"delete", deleted}, "", 0, "The paycheck was deleted.\n./run pay bakery replaces no single paycheck");
     Expect({"delete", deleted}, "", 1, "There is no paycheck " + deleted);
     Expect({"void", Deposit("waits to be sent")}, "", 0, "The paycheck was voided.");
     Expect({"send"}, "", 0);
@@ -135,8 +136,7 @@ TEST_F(Paychecks, ALatePayrollIsRecreatedOtherwise) {
 TEST_F(Paychecks, OthersCanWriteWhileARenewalAsksAboutTheNewQuarter) {
     const std::string deposit = Deposit("waits to be sent"), tooOld = exchanged + "form 32512\npress 51\nbox 10250/4\n";
     today = "2025-03-28";
-    Expect({"send"}, tooOld + "no\n", 1,
-           "answered that not all paychecks of the last quarter have been entered.\nNo paycheck");
+    Expect({"send"}, tooOld + "no\n", 1, "answered that not all paychecks of the last quarter have been entered.");
 
     Start({"send"});
     ASSERT_TRUE(Shows("form 32512> "));

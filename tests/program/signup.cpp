@@ -61,7 +61,7 @@ TEST_F(SignUpStep, InLateDecemberForNextYear) {
 TEST_F(SignUpStep, WithAStartNextYearTheCompanyPaysTheTaxesUntilThen) {
     const std::string whoPays =
         "pays and files the taxes of paychecks from 01/01/2027 on, and the company itself those of earlier ones and of "
-        "all in its first upload";
+        "all in the upload that made the tax service active";
     const std::string advice = "./run pay cafe";
     today = "2026-10-05";
     const Outcome signedUp = SignUpForNextYear();
@@ -78,7 +78,7 @@ TEST_F(SignUpStep, WithAStartNextYearTheCompanyPaysTheTaxesUntilThen) {
         const Outcome after = Run({step, "cafe"});
         EXPECT_EQ(after.code, 0) << after.text;
         EXPECT_EQ(after.Has("All is sent."), step == std::string("pay")) << after.text;
-        EXPECT_FALSE(after.Has(whoPays)) << after.text;
+        EXPECT_EQ(after.Has(whoPays), step == std::string("status")) << after.text;
     }
 }
 
@@ -133,6 +133,47 @@ TEST_F(SignUpStep, ACompanyThatLeavesAndComesBackConfirmsItsBankAccountByPage) {
     EXPECT_TRUE(deposits.Has("Direct deposit is now ACTIVE")) << deposits.text;
 }
 
+// Direct deposit has ended before a payroll was sent. The company returns with the sign-up, which pays no deposits.
+class ReturnWithDeposits : public SignUpStep {
+public:
+    Outcome Enrol(const char* service) const { return Pipe({"enrol", service, "florist"}, "page\n1\n"); }
+
+private:
+    void SetUp() override {
+        for (const char* const service : {"direct-deposit", "direct-deposit", "tax-service", "tax-service"})
+            Enrol(service);
+        Run({"feature", "TFP", "NO", "florist"}); // which leaves the plan that includes it
+        {
+            host::LocalService service(state + "/service");
+            service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));
+            service.Misbehave("gateway-down", 1, host::LocalService::Pass::Data);
+            Run({"pay", "florist"}, service.Address());
+        }
+        Run({"feature", "DD", "TERMINATED", "florist"});
+        const Outcome enrolled =
+            Pipe({"sign-up", "florist"}, Enrolment() + "pane 19917\ncancel\nbox 10175/238\nbox 10175/236\nno\n");
+        ASSERT_EQ(enrolled.code, 0) << enrolled.text;
+    }
+};
+
+TEST_F(ReturnWithDeposits, TheAdvisedStepsPayThem) {
+    const std::string toDeposits = "before it: ./run enrol direct-deposit florist";
+    const Outcome refused = Run({"send", "florist"});
+    EXPECT_TRUE(refused.Has("before it: ./run enrol tax-service florist and then ./run enrol direct")) << refused.text;
+    const Outcome verified = Enrol("tax-service");
+    EXPECT_TRUE(verified.Has(toDeposits) && !verified.Has("send_payroll_balance_file")) << verified.text;
+    Enrol("direct-deposit");
+    const Outcome sent = Run({"send", "florist"});
+    EXPECT_TRUE(sent.Has("All is sent.")) << sent.text;
+}
+
+TEST_F(ReturnWithDeposits, AWithdrawalNamesThem) {
+    const Outcome withdrawn =
+        Pipe({"sign-up", "florist"}, "pane 19905\nback\npane 19906\npress 18407\nbox 10175/257\nyes\n"
+                                     "box 10175/256\npane 19906\ncancel\n");
+    EXPECT_TRUE(withdrawn.Has("were waiting and will not be sent\n  Rosa Albers")) << withdrawn.text;
+}
+
 class UnfinishedSignUp : public SignUpStep {
     void SetUp() override {
         const Outcome enrolled =
@@ -150,6 +191,8 @@ TEST_F(UnfinishedSignUp, BarsPayAndSend) {
         EXPECT_TRUE(refused.Has("./run sign-up cafe")) << refused.text;
     }
     EXPECT_EQ(Sql("SELECT count(*) FROM trans", "cafe"), before);
+    const Outcome status = Run({"status", "cafe"});
+    EXPECT_TRUE(status.Has("./run sign-up cafe") && !status.Has("./run enrol")) << status.text;
     const Outcome stillApplied = Pipe({"enrol", "direct-deposit", "cafe"}, "page\n1\n");
     EXPECT_TRUE(stillApplied.Has("./run sign-up cafe")) << stillApplied.text;
 }

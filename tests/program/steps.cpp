@@ -121,6 +121,8 @@ TEST_F(Steps, AFeatureChangesAsTheServiceWouldChangeIt) {
     const Outcome left = Run({"feature", "TFP", "NO"}); // the tax service takes the whole subscription with it
     EXPECT_EQ(left.code, 0);
     EXPECT_THAT(left.text, HasSubstr("has left its payroll service"));
+    EXPECT_THAT(Run({"status"}).text, HasSubstr("The company itself must pay and file the payroll taxes"));
+    EXPECT_THAT(Run({"paychecks"}).text, HasSubstr("The payroll service pays the direct deposits that it had"));
     for (const Arguments& step :
          {Arguments{"send"},
           {"update"},
