@@ -134,8 +134,6 @@ void RequireReadableService() {
     if (reads.Failed()) throw ReadFailure("The company's payroll service");
 }
 
-bool HasLeftService() { return WhatClassicService() < 0 && HasPSUserID(); }
-
 std::string EnrolCommand(const std::string& company, const char* service) {
     return std::string("./run enrol ") + service + " " + company;
 }

@@ -11,9 +11,6 @@ int OpenAccountPage(const Arguments& arguments);
 // would take that for "none".
 void RequireReadableService();
 
-// Whether the open company had a payroll service and has none now.
-bool HasLeftService();
-
 // The step that enrols the company for a service.
 std::string EnrolCommand(const std::string& company, const char* service = "direct-deposit");
 

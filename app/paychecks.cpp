@@ -1,6 +1,5 @@
 #include "app/paychecks.h"
 
-#include "app/enrol.h"
 #include "app/format.h"
 #include "app/host/edits.h"
 #include "app/host/host.h"
@@ -9,6 +8,7 @@
 #include "app/host/vendorpayments.h"
 #include "app/host/waitingpayroll.h"
 #include "app/payvendors.h"
+#include "app/sendreport.h"
 #include "app/state.h"
 #include "foundation/deletedlogs.h"
 #include "host/hostbase/money.h"
@@ -17,6 +17,7 @@
 #include "host/postings/paycheck.h"
 #include "host/storehost/failedreads.h"
 #include "service/psdates.h"
+#include "service/servicelevel.h"
 #include "service/validate.h"
 
 #include <charconv>
@@ -156,8 +157,7 @@ int ListPaychecks(const Arguments& arguments) {
         std::printf(
             "%6s  %-10s  %-24s %12s  %-14s  %s\n", "number", "date", "employee", "net pay", "paid by", "status");
     for (; row; row = query.Next()) PrintPaycheck(query.GetTransPtrType(0));
-    if (HasLeftService()) // the company no longer knows which ones these are
-        std::cout << "The payroll service pays the direct deposits that it had when the company left it.\n";
+    if (HasPSUserID() && WhatClassicService() < 0) ReportDepositsStillPaid();
     ListVendorChecks();
     return 0;
 }

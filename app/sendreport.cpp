@@ -13,6 +13,7 @@
 #include "host/storehost/companyfile.h"
 #include "service/behaviours.h"
 #include "service/psdates.h"
+#include "service/psidshared.h"
 #include "service/servicestates.h"
 
 #include <algorithm>
@@ -151,8 +152,14 @@ void PrintRenewal(const host::Payrolls& late, const host::Renewal& renewal) {
 }
 
 void PrintServiceLeft(const host::WaitingDeposits& waiting) {
-    std::cout << "The company has left its payroll service. The service still pays the direct deposits that it has.\n";
+    std::cout << "The company has left its payroll service.\n";
+    ReportDepositsStillPaid();
     PrintWaitingDeposits(waiting);
+}
+
+void ReportDepositsStillPaid() {
+    if (host::AnyDepositIsAhead())
+        std::cout << "The service still pays the direct deposits for which it has withdrawn the money.\n";
 }
 
 void PrintWaitingDeposits(const host::WaitingDeposits& waiting) {
@@ -252,6 +259,12 @@ void ReportPendingTaxService(const std::string& company) {
     std::cout << "\nThe tax service is not active yet, so the company itself must pay and file its payroll taxes, "
                  "unless the service has withdrawn them before. ";
     if (!WaitsForSignUp(company)) std::cout << EnrolCommand(company, "tax-service") << " goes on with it.\n";
+    if (OtherCopyHasNewerPaychecks()) {
+        std::cout
+            << "Another copy of this company file has newer paychecks. If this one is a restored backup, first get "
+               "its present status: ./run update "
+            << company << "\n";
+    }
 }
 
 bool ReportUnmarkedPayroll(const std::string& company) {

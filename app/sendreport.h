@@ -33,6 +33,8 @@ void PrintDeposits(const std::vector<host::UnpaidDeposit>& deposits);
 // deposit has ended, it keeps its marks and is sent when direct deposit is active again.
 void PrintWaitingDeposits(const host::WaitingDeposits& waiting);
 void PrintServiceLeft(const host::WaitingDeposits& waiting); // the same after a sentence that says so
+// For a company that has left its service, and so no longer knows which of its deposits the service has.
+void ReportDepositsStillPaid();
 
 void PrintHoldings(const Connection& connection);
 void PrintNothingToSend(const std::string& company);

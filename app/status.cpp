@@ -76,7 +76,7 @@ void ShowWhoPaysTaxes() {
     if (GetOnTaxServiceDate() >= BeginningOfYear(GetSystemDate())) {
         std::cout << "\n";
         PrintWhoPaysTaxes();
-    } else if (GetFeatureActivationStatus(FeatureTFP) == ESG_FS_TERMINATED || HasLeftService()) {
+    } else if (TaxServiceIsOff() && GetPPayrollDynPrefs()->GetWendraDtActive() != 0) {
         std::cout << "\nThe company itself must pay and file the payroll taxes that the service has not withdrawn.\n";
     }
     ReportPendingTaxService(state::OpenCompanyName());

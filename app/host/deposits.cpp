@@ -111,6 +111,13 @@ WaitingDeposits ReadWaitingDeposits() {
     return waiting;
 }
 
+bool AnyDepositIsAhead() {
+    DQEWrapper query = DepositLines();
+    query.SetStatement(Col::Date, SelectOp::AtLeast, GetSystemDate());
+    query.SetExistsOnly();
+    return rows::Run(query);
+}
+
 void WaitingDeposits::LeaveOutKnown(const PaychecksAtService& reported) {
     if (reported.empty()) return;
     const auto isReported = [&](const UnpaidDeposit& deposit, bool asVoid) {

@@ -35,6 +35,8 @@ struct WaitingDeposits {
 };
 WaitingDeposits ReadWaitingDeposits();
 
+bool AnyDepositIsAhead(); // dated today or later, and not void
+
 // The deposits of void paychecks that wait to be sent, but can no longer stop the payment. Their amounts are 0.
 std::vector<UnpaidDeposit> DepositsVoidedTooLate();
 

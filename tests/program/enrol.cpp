@@ -490,7 +490,8 @@ TEST_F(Enrol, ACompanyThatHasLeftTheServiceGetsANewKeyAndPaysAgain) {
     Step({"send"}, "");
     Step({"feature", "TFP", "TERMINATED"}, "");
     Step({"enrol", "direct-deposit"});
-    EXPECT_THAT(Step({"status"}, ""), ContainsRegex("level +4, subtype 1"));
+    EXPECT_THAT(Step({"status"}, ""),
+                ContainsRegex("level +4, subtype 1.*The company itself must pay and file the payroll taxes"));
     EXPECT_TRUE(NewAccounts().empty());
     EXPECT_THAT(Step({"send"}, ""), Not(HasSubstr("left out")));
     EXPECT_THAT(

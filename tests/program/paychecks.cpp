@@ -136,7 +136,7 @@ TEST_F(Paychecks, ALatePayrollIsRecreatedOtherwise) {
 TEST_F(Paychecks, OthersCanWriteWhileARenewalAsksAboutTheNewQuarter) {
     const std::string deposit = Deposit("waits to be sent"), tooOld = exchanged + "form 32512\npress 51\nbox 10250/4\n";
     today = "2025-03-28";
-    Expect({"send"}, tooOld + "no\n", 1, "answered that not all paychecks of the last quarter have been entered.");
+    Expect({"send"}, tooOld + "no\n", 1, "the paychecks for it are of the new quarter.\nNo paycheck");
 
     Start({"send"});
     ASSERT_TRUE(Shows("form 32512> "));

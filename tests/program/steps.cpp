@@ -122,7 +122,7 @@ TEST_F(Steps, AFeatureChangesAsTheServiceWouldChangeIt) {
     EXPECT_EQ(left.code, 0);
     EXPECT_THAT(left.text, HasSubstr("has left its payroll service"));
     EXPECT_THAT(Run({"status"}).text, HasSubstr("The company itself must pay and file the payroll taxes"));
-    EXPECT_THAT(Run({"paychecks"}).text, HasSubstr("The payroll service pays the direct deposits that it had"));
+    EXPECT_THAT(Run({"paychecks"}).text, HasSubstr("for which it has withdrawn the money"));
     for (const Arguments& step :
          {Arguments{"send"},
           {"update"},
