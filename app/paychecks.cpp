@@ -5,6 +5,7 @@
 #include "app/host/host.h"
 #include "app/host/paycheckquery.h"
 #include "app/host/paydates.h"
+#include "app/host/unrecordedpayroll.h"
 #include "app/host/vendorpayments.h"
 #include "app/host/waitingpayroll.h"
 #include "app/payvendors.h"
@@ -136,7 +137,7 @@ int EditPaycheck(const Arguments& arguments, const Edit& edit) {
                      "service to stop that.\n";
     if (host::IsPaidAgain(paycheck->GetDate())) {
         std::cout << "./run pay " << company << " now pays that period again.\n";
-    } else if (host::UnrecordedPeriodEnd().IsZero()) {
+    } else if (host::ReadUnrecordedPayroll().payDate < paycheck->GetDate()) { // no period before that is paid again
         std::cout << "./run pay " << company
                   << " replaces no single paycheck: it pays a period again only if all paychecks from "
                   << DayText(paycheck->GetDate()) << " on are void or deleted.\n";

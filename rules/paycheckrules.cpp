@@ -88,9 +88,10 @@ TransTag* StoredOrNewTransaction(TEditTag* edit) {
     return stored ? stored : edit->GetTrans();
 }
 
-// Returns the last day on which a void is in time.
+// Returns the last day on which a void is in time. A date that a damaged file holds is returned unchanged, since no
+// business day precedes it.
 DateType32 VoidCutoff(DateType32 date) {
-    for (std::int32_t days = 0; days < voidLeadDays;) {
+    for (std::int32_t days = 0; date.IsValid() && days < voidLeadDays;) {
         date = DateSub(date, 1);
         if (DateIsBusinessDay(date)) ++days;
     }

@@ -134,7 +134,7 @@ bool PayAgain(NewPayroll& payroll, const LastPaycheck& last, const CheckedPayDat
     payroll.depositsNotActive = saved.code == RESULT_DEPOSIT_NOT_ACTIVE;
     if (!saved) return Fail(payroll, "The paycheck of " + name + " could not be saved. " + saved.reason);
     payroll.firstDay = paycheck->GetPayPeriodBegin();
-    payroll.lastDay = paycheck->GetPayPeriodEnd();
+    payroll.lastDay = std::max(payroll.lastDay, paycheck->GetPayPeriodEnd());
 
     using CheckReason = NewPaycheck::CheckReason;
     CheckReason reason = CheckReason::None;

@@ -31,7 +31,7 @@ struct UnpaidEmployee {
 };
 
 struct NewPayroll {
-    DateType32 firstDay, lastDay; // of the pay period
+    DateType32 firstDay, lastDay; // of the longest pay period; zero if there are no new paychecks
     std::vector<NewPaycheck> paychecks;
     std::vector<UnpaidEmployee> unpaid;
     std::vector<UnpaidDeposit> replaced; // earlier deposits that have become checks

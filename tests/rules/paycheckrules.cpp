@@ -201,6 +201,7 @@ TEST_F(PaycheckRules, TheVoidWarningDependsOnDateAndServices) {
         {{3, 12, 2026}, true, text::VoidTooLateForBoth, {3, 10, 2026}},
         {{12, 18, 2025}, false, text::VoidDepositOfEndedQuarter, {12, 16, 2025}},
         {{12, 18, 2025}, true, text::VoidTaxesOfEndedQuarter, {12, 16, 2025}},
+        {{3, 43, 2026}, false, text::VoidInTimeForDeposit, {3, 43, 2026}}, // of a damaged file
     };
     for (const auto& one : cases) {
         EXPECT_EQ(warningFor(one.date, one.tax, true, shown), one.warning.entry)
