@@ -25,9 +25,7 @@ DateType32 NewestOfPaid(ColumnId date) {
     DQEWrapper query = rows::Select(RowKind::Paychecks, {});
     query.SetSelect(date, DQE::Largest);
     query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
-    const DateType32 newest = rows::Run(query) ? query.GetDateType(0) : DateType32();
-    if (!newest.IsZero() && !newest.IsValid()) throw ReadFailure("The paychecks"); // no business day follows it
-    return newest;
+    return rows::Run(query) ? query.GetDateType(0) : DateType32();
 }
 
 DateType32 FreeBusinessDayFrom(DateType32 day) {
@@ -84,7 +82,11 @@ DateType32 SoonestPayDate() { return FreeServiceDayFrom(EarliestPayDate()); }
 
 DateType32 NextPayDate() {
     const DateType32 newest = std::max(NewestOfPaid(Col::Date), ReadUnrecordedPayroll().payDate);
-    const DateType32 regular = DateAdd(NewestPayPeriodEnd(), payPeriodDays + daysToPayDate);
+    const DateType32 paidUntil = NewestPayPeriodEnd();
+    for (const DateType32 date : {newest, paidUntil}) { // in a damaged file, no pay date or period may follow them
+        if (!date.IsZero() && !date.IsValid()) throw ReadFailure("The paychecks");
+    }
+    const DateType32 regular = DateAdd(paidUntil, payPeriodDays + daysToPayDate);
     return FreeServiceDayFrom(std::max({regular, IncDate(newest), EarliestPayDate()}));
 }
 

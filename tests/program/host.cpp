@@ -152,10 +152,18 @@ TEST_F(PayDates, APayrollThatIsPaidLateMovesNoLaterOne) {
     EXPECT_EQ(host::NextPayDate(), next);
 }
 
-TEST_F(PayDates, ADateThatADamagedFileHoldsLeadsToNoEndlessSearch) {
-    RunSql("UPDATE trans SET payPeriodEnd = payPeriodEnd | (1 << 12) " // month 18
-           "WHERE date = (SELECT max(date) FROM trans WHERE view = 20)");
-    EXPECT_THROW(host::NextPayDate(), std::runtime_error);
+TEST_F(PayDates, OnlyTheNextPayrollNeedsTheDatesOfADamagedFile) {
+    const DateType32 newest = host::NewestPayDate();
+    for (const std::string column : {"payPeriodEnd", "date"}) {
+        const auto change = [&](const char* by) {
+            RunSql("UPDATE trans SET " + column + " = " + column + by +
+                   " WHERE date = (SELECT max(date) FROM trans WHERE view = 20)");
+        };
+        change(" + (16 << 8)");                                          // its month is above 12
+        EXPECT_THROW(host::NextPayDate(), std::runtime_error) << column; // an endless search before
+        EXPECT_FALSE(host::IsPaidAgain(newest)) << column;               // a void asks this once it is saved
+        change(" - (16 << 8)");
+    }
 }
 
 // Of such a payroll the tax service would refuse the paychecks, also if those of the later quarter are void.
