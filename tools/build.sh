@@ -53,6 +53,9 @@ prepare() {
     if [ ! -f "$folder/build.ninja" ] || command -v apt-get >/dev/null; then
         install_missing
     fi
+    # The files of a checkout that was moved or copied name its former place, and would build the sources there.
+    [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null)" -ef "$top" ] ||
+        rm -f "$folder/CMakeCache.txt" "$folder/build.ninja"
     is_configured "$folder" "$@" && return
     log=$folder/configure.log
     cmake -S "$top" -B "$folder" -G Ninja "$@" >"$log" 2>&1 || { cat "$log" >&2; rm -f "$folder/build.ninja"; exit 1; }
