@@ -4,12 +4,12 @@
 #include "host/storehost/database.h"
 
 #include <malloc.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <chrono>
 #include <cstdio>
-#include <ctime>
 #include <fstream>
 #include <optional>
 
@@ -24,6 +24,14 @@ double PeakResidentBytes() {
     constexpr const char* resetPeakMemory = "5";
     std::ofstream("/proc/self/clear_refs") << resetPeakMemory;
     return kibibytes * 1024;
+}
+
+// Leaves out the system's time: the first use of a virtual machine's memory can take longer than all the rest.
+double OwnSeconds() {
+    rusage used{};
+    getrusage(RUSAGE_SELF, &used);
+    constexpr double microsecond = 1e-6;
+    return static_cast<double>(used.ru_utime.tv_sec) + static_cast<double>(used.ru_utime.tv_usec) * microsecond;
 }
 
 // Returns nothing if the run failed; the child process prints the reason.
@@ -65,10 +73,10 @@ Cost Measure(std::size_t paychecks, const std::function<void()>& work) {
     PeakResidentBytes();
     const double before = PeakResidentBytes();
     const auto start = std::chrono::steady_clock::now();
-    const std::clock_t ownStart = std::clock();
+    const double ownStart = OwnSeconds();
     work();
     return {.seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(),
-            .ownSeconds = static_cast<double>(std::clock() - ownStart) / CLOCKS_PER_SEC,
+            .ownSeconds = OwnSeconds() - ownStart,
             .bytes = PeakResidentBytes() - before,
             .steps = steps,
             .paychecks = static_cast<double>(paychecks)};
