@@ -33,7 +33,6 @@ class FormDriver {
 public:
     virtual ~FormDriver() = default;
 
-    virtual Module Source() const = 0;
     virtual std::int16_t Number() const = 0;
     virtual std::string Title() const = 0;
     virtual bool IsOpen() const = 0;
@@ -41,7 +40,6 @@ public:
 
     // The objects of the form, or of the pane that is shown, in their order.
     virtual std::vector<std::int16_t> Objects() const = 0;
-    virtual bool Has(std::int16_t object) const = 0;
     virtual ObjectKind Kind(std::int16_t object) const = 0;
     // What an object is called; a binding never changes it. Buttons, check boxes and radio buttons are called by their
     // current text.

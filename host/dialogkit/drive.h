@@ -13,7 +13,6 @@ class ObjectsDriver : public Driver {
 public:
     explicit ObjectsDriver(FormWinTag& form) : m_form(form.shared_from_this()) {}
 
-    Module Source() const override { return m_form->def.module; }
     std::int16_t Number() const override { return m_form->def.number; }
     std::string Title() const override { return m_form->title; }
     bool IsOpen() const override { return m_form->IsOpen(); }
@@ -24,7 +23,6 @@ public:
         for (const auto& object : m_form->manager->objects) numbers.push_back(object->def.number);
         return numbers;
     }
-    bool Has(std::int16_t object) const override { return Find(object) != nullptr; }
     ObjectKind Kind(std::int16_t object) const override {
         return Find(object) ? Find(object)->def.kind : ObjectKind::Label;
     }

@@ -19,8 +19,6 @@ namespace {
 struct State {
     DeliveryService::Work work;
     DeliveryService::Script script;
-    // Used while there is no folder for the settings file.
-    std::map<std::string, std::map<std::string, std::string>> values;
     std::string patchChannel = "Patch34";
 };
 State& Service() {
@@ -34,10 +32,6 @@ std::string SettingsFile() { return AppFolder().empty() ? "" : AppFolder() + "Ch
 
 std::vector<std::string> Keys(const char* section) {
     std::vector<std::string> keys;
-    if (SettingsFile().empty()) {
-        for (const auto& [key, value] : Service().values[section]) keys.push_back(key);
-        return keys;
-    }
     constexpr std::size_t maxListSize = 65536;
     std::string list(maxListSize, '\0');
     const std::uint32_t size = _UtilGetPrivateProfileString(
@@ -154,22 +148,14 @@ std::int32_t DeliveryService::SetUpdatedToday(const std::string& channel) {
 }
 
 std::string DeliveryService::Value(const std::string& channel, const std::string& key) {
-    if (!SettingsFile().empty()) return ReadSetting(SettingsFile(), channel, key).value_or("");
-    const auto& values = Service().values[channel];
-    const auto found = values.find(key);
-    return found == values.end() ? "" : found->second;
+    return ReadSetting(SettingsFile(), channel, key).value_or("");
 }
 
 std::int32_t DeliveryService::SetValue(const std::string& channel, const std::string& key, const std::string& value) {
-    if (!SettingsFile().empty()) {
-        const bool written = _UtilWritePrivateProfileString(
-            channel.c_str(), key.c_str(), value.empty() ? nullptr : value.c_str(), SettingsFile().c_str(), __FILE__,
-            __LINE__);
-        return written ? 0 : ResultFromError(GetLastError());
-    }
-    if (value.empty()) Service().values[channel].erase(key);
-    else Service().values[channel][key] = value;
-    return 0;
+    const bool written = _UtilWritePrivateProfileString(
+        channel.c_str(), key.c_str(), value.empty() ? nullptr : value.c_str(), SettingsFile().c_str(), __FILE__,
+        __LINE__);
+    return written ? 0 : ResultFromError(GetLastError());
 }
 
 void DeliveryService::SetPatchChannel(const std::string& name) { Service().patchChannel = name; }
