@@ -17,7 +17,7 @@ TYPES = {"amount": ("const OEPayrollAmount&", "OEPayrollAmount", "PutAmount", "A
 KINDS = [*TYPES, "texts", "date", "aggregate", "list", "switch"]
 OFX = 2001
 # The payroll service's own elements. The tags between them belong to the OFX standard.
-PAYROLL_TAGS = (range(933, 1256), range(2021, 2043))
+PAYROLL_TAGS = (range(933, 2001), range(2021, 2043))
 NAME_SLOTS = 1024  # the size of the hash table of element names
 # The accessors of these classes use plain OEDataObj pointers, as the queue's items do.
 UNTYPED_CHILDREN = {"OEMessageSetRq"}

@@ -65,7 +65,7 @@ ChannelPackage PayrollPackage(const std::string& version) {
             {{folder + "Staging\\TaxTable.ini",
               SettingsText(ShippedFile("TaxTable.ini")).With("Table", "Version", version)},
              {folder + page, "<html>\n<body>\n<h1>Tax table " + version +
-                                 "</h1>\n<p>No tax rate and no wage limit has changed.</p>\n</body>\n</html>\n"},
+                                 "</h1>\n<p>It has the rates and limits of the shipped table.</p>\n</body>\n</html>\n"},
              {folder + "PAYSTAT.DAT", status.With("Tax Table", "DisplayPage", "Components/Payroll/" + page)}}};
 }
 

@@ -147,7 +147,7 @@ bool LogToFile(const std::string& path, std::int32_t level) {
         if (line.level < level) return;
         const SystemTime now = GetSystemTime();
         const std::string text = FormatText(
-            "%04d-%02d-%02d %02d:%02d:%02d.%03d %d %s:%d %s: %s\n", now.year, now.month, now.day, now.hour, now.minute,
+            "%04d-%02d-%02d %02d:%02d:%02d.%03dZ %d %s:%d %s: %s\n", now.year, now.month, now.day, now.hour, now.minute,
             now.second, now.millisecond, line.level, line.file, line.line, line.function, line.text);
         // Each line is a single write, so that processes can share the file. A failed write (full disk) is ignored.
         [[maybe_unused]] const auto written = write(*file, text.data(), text.size());

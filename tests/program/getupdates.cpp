@@ -23,7 +23,8 @@ public:
     void ExpectNewTable(const Arguments& step = {"get-updates"}) const {
         const Outcome run = Run(step);
         EXPECT_EQ(run.code, 0) << run.text;
-        EXPECT_TRUE(run.Has("Your payroll was updated.") && run.Has("No tax rate and no wage limit has changed.") &&
+        EXPECT_TRUE(run.Has("Your payroll was updated.") &&
+                    run.Has("It has the rates and limits of the shipped table.") &&
                     run.Has("Tax table 22451 is installed."))
             << run.text;
     }

@@ -19,9 +19,9 @@ public:
 TEST_F(UpdateDisk, OfTheLocalServiceIsInstalledAfterTheConfirmationAndAgain) {
     const Arguments step{"get-updates", state + "/service/update-disk"};
     Expect(Run(step), 1, {"Nothing was installed.", "Tax table 22450 stays in use."});
-    Expect(
-        Pipe(step, install + "box 73\n"), 0,
-        {"Your payroll was updated.", "No tax rate and no wage limit has changed.", "Tax table 22451 is installed."});
+    Expect(Pipe(step, install + "box 73\n"), 0,
+           {"Your payroll was updated.", "It has the rates and limits of the shipped table.",
+            "Tax table 22451 is installed."});
     Expect(Pipe(step, install + "box 74\n", "https://localhost:1/"), 0, {"Your payroll is up to date."});
     Expect(Run({"get-updates", state + "/nowhere"}), 2, {"neither an example company nor a folder"});
     Expect(Run({"get-updates", state}), 2, {"is no update disk"});

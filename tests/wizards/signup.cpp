@@ -156,6 +156,8 @@ public:
 protected:
     void Walk(WizardDriver& wizard) {
         const std::int32_t shown = wizard.PanesShown();
+        constexpr std::int32_t mostPanes = 150; // after a difference, the wizard begins anew
+        ASSERT_LT(shown, mostPanes) << Story();
         ExpectExplained(wizard);
         if (wizard.Pane() != m_cancelAt) {
             if (const auto user = at.find(wizard.Pane()); user != at.end()) user->second(wizard);
