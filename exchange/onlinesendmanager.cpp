@@ -79,8 +79,11 @@ bool CanSendHere(bool tellUser) {
     return false;
 }
 
+// Deposits that are in time do not count: the late payroll is then that of an earlier check.
 DateType32 EarliestPaycheck(const CPayrollDataRequestSummary& summary) {
-    if (const auto& dates = summary.GetDirectDepositDates(); !dates.empty()) return *dates.begin();
+    if (const auto& dates = summary.GetDirectDepositDates();
+        summary.HasDirectDepositBeforeWarningCutoff() && !dates.empty())
+        return *dates.begin();
     if (const auto& dates = summary.GetNonDirectDepositDates(); !dates.empty()) return *dates.begin();
     return NullDate;
 }

@@ -275,6 +275,22 @@ TEST_F(SendManager, LatePayrollIsSentOnlyWhenConfirmed) {
     EXPECT_FALSE(COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter());
 }
 
+TEST_F(SendManager, TheLatePayrollIsThatOfACheckWhileTheDepositsAreInTime) {
+    const DateType32 payday = example::PayDates({}).back(), today = DateSub(payday, 7);
+    StopClockAt(today);
+    RunSql("UPDATE trans SET date = ?, payrollDate = ? WHERE rec = (SELECT min(rec) FROM trans WHERE onlineState = ? "
+           "AND rec NOT IN (SELECT trans FROM line WHERE ddAccountNumber <> ''))",
+           today.Raw(), today.Raw(), ONLINE_TO_SEND);
+    DateType32 reported;
+    handler.actions[OLSMessage::WarnLatePayroll] = [&](COLSMessage& message) -> void* {
+        EXPECT_EQ(*message.GetParam<const std::uint8_t>(OLSParam::DirectDepositLate), 0);
+        reported = *message.GetParam<const DateType32>(OLSParam::EarliestLateDate);
+        return &message;
+    };
+    EXPECT_TRUE(Make()->Init(false, true));
+    EXPECT_EQ(reported, today);
+}
+
 TEST_F(SendManager, TheUpdateIsDownloadedOnlyAfterASuccessfulSend) {
     struct Case {
         std::int32_t result;
