@@ -4,6 +4,9 @@
 #include "host/desk/desk.h"
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/payitem.h"
+#include "host/ledgerentries/smallrecords.h"
+#include "host/recordstore/listactions.h"
+#include "host/recordstore/lists.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
@@ -104,6 +107,31 @@ TEST_F(Preferences, AreEmptyAfterTheFileIsClosed) {
     CompanyFile::Create(":memory:");
     EXPECT_EQ(company.GetCompanyName(), "");
     EXPECT_EQ(payroll.GetLocalNextEmployeeID(), 0);
+}
+
+TEST_F(Preferences, AccountsAndTheClassFollowAMerge) {
+    const auto add = [](auto record, const char* name) {
+        record.SetName(name);
+        EXPECT_TRUE(record.Save());
+        return record;
+    };
+    const auto merge = [](const CAbstractEdListElement& from, const CAbstractEdListElement& into) {
+        const ListLockHolder list(EdListLockList(EdListTypeToList(from.GetListType())));
+        EXPECT_EQ(EdListDoMerge(from, into), 0);
+    };
+    const CAccnt twin = add(CAccnt(CAccnt::newRecord), "Bank 2"), bank = add(CAccnt(CAccnt::newRecord), "Bank");
+    const CAccnt fees = add(CAccnt(CAccnt::newRecord), "Fees");
+    const CClass shop = add(CClass(CClass::newRecord), "Shop"), front = add(CClass(CClass::newRecord), "Front");
+    payroll.SetServiceLiabAccnt(twin, nullptr);
+    payroll.SetServiceFeesAccnt(fees);
+    payroll.SetClassForPSFees(shop);
+    merge(twin, bank);
+    merge(shop, front);
+    CAccnt liability;
+    payroll.GetServiceLiabAccnt(liability);
+    EXPECT_TRUE(liability == bank);
+    EXPECT_TRUE(payroll.GetServiceFeesAccnt() == fees);
+    EXPECT_TRUE(payroll.GetClassForPSFees() == front);
 }
 
 TEST_F(Preferences, TextsAreCutByCharacters) {

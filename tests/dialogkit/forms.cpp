@@ -1,5 +1,6 @@
 #include "resources/forms.h"
 #include "host/dialogkit/form.h"
+#include "host/dialogkit/messages.h"
 #include "host/dialogkit/objects.h"
 #include "host/dialogkit/waiting.h"
 #include "host/hostshell/messages.h"
@@ -68,6 +69,17 @@ TEST_F(Forms, EventsArriveInOrder) {
     recorder.events.clear();
     EXPECT_EQ(Run(form::InsertDisk::Id, [](FormDriver& form) { form.CloseBox(); }), FormButton::Cancel);
     EXPECT_EQ(recorder.events, (Events{Build, Center, Idle, CloseBox, Closing, Last}));
+}
+
+TEST(WithoutADesk, QuestionsGetTheirDefaultAndFormsAreCancelled) {
+    const MessageContextContainer box(Util::SourceContext(HERE));
+    EXPECT_EQ(box.YesNoMsgO("", text::SaveChangesQuestion, true), 1);
+    EXPECT_EQ(box.YesNoMsgO("", text::SaveChangesQuestion, false), 0);
+    Recorder recorder;
+    std::int16_t button = 0;
+    FormWinCreate(Module::Payroll, form::InsertDisk::Id, recorder.Procedure(), nullptr, 0, nullptr, true, &button);
+    EXPECT_EQ(button, FormButton::Cancel);
+    EXPECT_EQ(recorder.events, (Events{Build, Center, Idle, Press, Closing, Last}));
 }
 
 TEST_F(Forms, TheProcedureKeepsAFormOpen) {

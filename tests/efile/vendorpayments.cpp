@@ -487,6 +487,7 @@ TEST_F(VendorSend, AVoidIsReportedWithoutALatePayrollThatTheUserDeclines) {
     service.SetClock(Clock::Seconds());
     for (const std::int32_t question : {form::LatePayroll::Id, form::LateVendorPayment::Id})
         desk.OnForm(question, [](FormDriver& form) { form.Press(FormButton::Cancel); });
+    Change(bill, [](CTransaction& payment) { payment.SetDate(GetSystemDate()); });
     for (const std::uint32_t voided : {check, bill}) { // the first time, the other payment is late too
         host::VoidVendorPayment(voided);
         Send();
@@ -494,6 +495,26 @@ TEST_F(VendorSend, AVoidIsReportedWithoutALatePayrollThatTheUserDeclines) {
     }
     EXPECT_TRUE(service.Holdings(userId).paychecks.empty());
     EXPECT_EQ(service.VendorPayments(userId).Paid(), 0);
+}
+
+TEST_F(VendorSend, OneQuestionDecidesAboutALatePayrollAndLatePayments) {
+    StopClockAt(example::PayDates({}).back());
+    service.SetClock(Clock::Seconds());
+    for (const std::uint32_t record : {check, bill})
+        Change(record, [](CTransaction& payment) { payment.SetDate(GetSystemDate()); });
+    std::string answer = "no";
+    desk.OnForm(form::LateVendorPayment::Id, [&](FormDriver& form) {
+        form.Type(form::LateVendorPayment::Answer, answer);
+        form.Press(FormButton::Ok);
+    });
+    EXPECT_EQ(host::SendPayroll().heldBack, host::HeldBack::TooLate);
+    EXPECT_TRUE(service.Holdings(userId).paychecks.empty());
+    EXPECT_EQ(service.VendorPayments(userId).Paid(), 0);
+    answer = "yes";
+    EXPECT_TRUE(host::SendPayroll().sent);
+    EXPECT_THAT(desk.forms, testing::ElementsAre(form::LateVendorPayment::Id, form::LateVendorPayment::Id));
+    EXPECT_FALSE(service.Holdings(userId).paychecks.empty());
+    ExpectPaid(flourCents + insuranceCents, 2);
 }
 
 TEST_F(VendorSend, AVoidCancelsAPaymentWhoseResponseWasLost) {

@@ -6,6 +6,7 @@
 #include "foundation/deletedlogs.h"
 #include "foundation/supportreset.h"
 #include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/hostbase/clocktime.h"
 #include "host/hostshell/messages.h"
@@ -15,6 +16,7 @@
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 #include "host/storehost/transactionguards.h"
+#include "rules/paycheckrules.h"
 #include "rules/restrictiongate.h"
 #include "service/derozurirav.h"
 #include "service/psidqueries.h"
@@ -423,6 +425,22 @@ TEST_F(Hooks, ASaveThatIsRepeatedAfterARollbackTakesAnIDOfItsOwn) {
     save(*repeated, true);
     EXPECT_EQ(other->GetPayrollServiceID(), 700u);
     EXPECT_EQ(repeated->GetPayrollServiceID(), 701u);
+}
+
+// The host decides through the confirmation that it has given the paycheck.
+TEST_F(Hooks, AnEditInACondensedYearNeedsAConfirmation) {
+    struct Approval : TXNConfirm {
+        std::int32_t ConfirmPayChkDateChange(_BOTXNConfirmPayChkDateChangeType kind) override {
+            return kind == TXNCONFIRM_DATE_CONDENSED;
+        }
+    };
+    for (const bool approved : {false, true}) {
+        std::unique_ptr<CPaycheck> paycheck;
+        CPaycheck::Create(First(TVIEW_PAYCHECK), approved ? std::make_unique<Approval>() : nullptr, paycheck);
+        PrefGetPrefHandle()->SetLatestPayCondenseDate(paycheck->GetDate());
+        EXPECT_EQ(CPaycheckPayrollServiceHelper(paycheck.get()).PreLockValidate(),
+                  approved ? 0 : DATE_CONDENSED_WITHOUT_SERVICE);
+    }
 }
 
 TEST_F(Hooks, OpeningBalancesStayBeforeTheTaxService) {

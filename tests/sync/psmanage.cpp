@@ -14,6 +14,7 @@
 #include "host/filingbridge/compliance.h"
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/query.h"
+#include "host/ofxmodel/builder.h"
 #include "host/ofxmodel/objects.h"
 #include "host/postings/paycheck.h"
 #include "host/recordstore/lists.h"
@@ -24,6 +25,7 @@
 #include "host/wagecalc/employee.h"
 #include "host/windows/machine.h"
 #include "mapping/fieldwriter.h"
+#include "mapping/pscptx.h"
 #include "resources/texts/multiuser.h"
 #include "rules/restrictiongate.h"
 #include "service/behaviours.h"
@@ -230,6 +232,40 @@ TEST_F(WholeSend, RejectedRecordsStayMarked) {
     EXPECT_EQ(Waiting(), waiting);
     EXPECT_EQ(Marked(), marked);
     EXPECT_EQ(CWendraDeletedItemsLog().FirstPaycheck(), 40000u);
+}
+
+TEST_F(WholeSend, TheReplyCanChangeAPaymentAndAddOne) {
+    const auto payment = static_cast<std::uint32_t>(QueryInt("SELECT max(rec) FROM trans WHERE view = 21"));
+    RunSql("UPDATE trans SET payrollServiceID = 150, onlineState = 2, payrollEverSent = 1 WHERE rec = ?", payment);
+    TransTag stored;
+    ASSERT_TRUE(TransTag::ReadTrans(payment, &stored));
+    const auto change = VXTransToOfxPayrollTxMod(&stored);
+    for (const char* id : {"150", "270"}) {
+        change->SetPayrollTxID(id);
+        change->SetMemo("Corrected");
+        OEBuffer text;
+        ASSERT_TRUE(WriteObject(*change, text, OENoLineEnds, false));
+        service.moreInData += text.View();
+    }
+    const std::int64_t all = CountTrans("1"), waiting = Waiting();
+    const auto corrected = [] { return QueryInt("SELECT count(*) FROM line WHERE memo = 'Corrected'"); };
+    service.tamper = [&](OETestReply&, std::size_t post) {
+        if (post == 2) Refuse(StoreOperation::Lock, {.record = payment, .lock = LockKind::Transaction}, -1);
+    };
+    Send(); // another user has the payment open
+    ClearRefusals();
+    EXPECT_EQ(status.GetErrorCode(), PSStatRecordsLocked);
+    EXPECT_EQ(corrected(), 0);
+    EXPECT_EQ(Waiting(), waiting);
+
+    service.tamper = nullptr;
+    for (int time = 0; time < 2; ++time) {
+        Send();
+        EXPECT_TRUE(succeeded);
+        EXPECT_EQ(corrected(), 2);
+        EXPECT_EQ(CountTrans("1"), all + 1);
+        EXPECT_EQ(Waiting(), 0);
+    }
 }
 
 // Otherwise the payroll would wait to be paid again, in a company without a service.

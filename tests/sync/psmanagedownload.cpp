@@ -293,6 +293,19 @@ TEST_F(Update, AnUnansweredPaycheckThatAnotherUserHadLockedIsNotRenumbered) {
     EXPECT_THAT(Column("SELECT payrollEverSent FROM trans WHERE onlineState = 1"), ElementsAre(0, 2, 2, 2, 2, 2));
 }
 
+// The service reports a paycheck that it has changed itself without the list ID.
+TEST_F(Update, AnUnansweredPaycheckIsAlsoRecognizedByItsEmployeeAndDate) {
+    ASSERT_EQ(Exchange(false), PSStatSuccess);
+    RunSql("UPDATE trans SET payrollEverSent = ? WHERE onlineState = 1", SentUnanswered);
+    service.token = "22";
+    service.more = "<PAYROLLUPDATEDATA><PAYCHKMOD><PAYCHKID>1<EMPID>1<DTTX>20250311</PAYCHKMOD>"
+                   "<PAYCHKMOD><PAYCHKID>2<DTTX>20250311</PAYCHKMOD></PAYROLLUPDATEDATA>";
+    ASSERT_EQ(Exchange(false), PSStatSuccess);
+    EXPECT_THAT(Column("SELECT payrollServiceID FROM trans WHERE payrollEverSent = 1"), ElementsAre(1));
+    ASSERT_EQ(RenumberFor("<PAYCHKMOD><PAYCHKID>3<EMPID>3<DTTX>20250225</PAYCHKMOD>"), PSStatSuccess);
+    EXPECT_THAT(PaycheckIds(), ElementsAre(1, 2, 400, 4, 5, 6));
+}
+
 // --- the download and the token
 
 TEST_F(Update, OnlyADirectDepositExchangeWarnsOfChangedCompanyInformation) {
