@@ -201,6 +201,11 @@ TerminalDesk& Terminal() {
     return desk;
 }
 
+bool IsCancelled() {
+    Terminal().CheckScript();
+    return Terminal().IsCancelled();
+}
+
 int ResetState(const Arguments& arguments) {
     if (!arguments.empty()) throw UsageError("reset takes no arguments.");
     state::Reset();

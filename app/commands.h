@@ -36,4 +36,8 @@ const Command& FindCommand(const Arguments& args);
 class TerminalDesk;
 TerminalDesk& Terminal(); // the desk of this program
 
+// Whether the person has pressed Ctrl-C or ended the input. That is no decision, so nothing is written, sent or paid
+// after it. Throws if the script has failed.
+bool IsCancelled();
+
 int ResetState(const Arguments& arguments);

@@ -65,6 +65,7 @@ int CorrectTaxes(const Arguments& arguments) {
                                  "correct this year's taxes.");
     }
 
+    Terminal().CancelWorkWithQuestions();
     CWizPayDiag checkup;
     checkup.SetWizStartMode(CheckupStartMode::AllPeriods);
     if (!checkup.PayDiagInit()) throw NoTaxTable();

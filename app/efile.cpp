@@ -40,9 +40,11 @@ void PrintSubmissions() {
     const std::vector<host::TaxSubmission> submissions = host::TaxSubmissions();
     if (!submissions.empty()) std::cout << "\nPayments and forms, with the end of their period\n";
     for (const host::TaxSubmission& one : submissions) {
+        const std::string status = EFPGetStatusMessage(one.status).str();
         std::printf("  %-5s %-28s %s %10s  %s%s\n", one.isPayment ? "check" : "form", one.name.c_str(),
                     DayText(one.periodEnd).c_str(), one.isPayment ? MoneyText(one.cents).c_str() : "",
-                    EFPGetStatusMessage(one.status).c_str(), one.isVoid ? "; void" : "");
+                    status.substr(0, status.find(" by ")).c_str(), // the trail says by whom
+                    one.isVoid ? "; void" : "");
         PrintTrail(one);
     }
     if (reads.Failed()) throw ReadFailure("The audit trail");
@@ -52,7 +54,7 @@ void PrintDue() {
     const std::vector<host::Liability> due = host::DueLiabilities();
     std::cout << (due.empty() ? "\nNo taxes are due.\n" : "\nTaxes that are due\n");
     for (const host::Liability& one : due) {
-        std::printf("  %-12s %-25s %s %10s  due on %s\n", one.kind->name, one.kind->description,
+        std::printf("  %-12s %-24s %s %10s  due on %s\n", one.kind->name, one.kind->description,
                     DayText(one.payment.periodEnd).c_str(), MoneyText(one.Cents()).c_str(),
                     DayText(one.payment.dueDate1).c_str());
     }
@@ -63,18 +65,22 @@ void PrintDue() {
     const std::vector<host::Liability> overpaid = host::OverpaidLiabilities();
     if (!overpaid.empty()) std::cout << "\nMore was paid than is owed. Ask the agency to refund or credit it.\n";
     for (const host::Liability& one : overpaid) {
-        std::printf("  %-12s %-25s %s %10s\n", one.kind->name, one.kind->description,
+        std::printf("  %-12s %-24s %s %10s\n", one.kind->name, one.kind->description,
                     DayText(one.payment.periodEnd).c_str(), MoneyText(-one.Cents()).c_str());
     }
 }
 
-// The outcome comes first, so that it is shown even if the lists cannot be read.
+// The outcome comes first, so that it is shown even if the lists cannot be read. A failure is repeated after them,
+// since they grow with the years.
 int Report(const host::EFileResult& result, const std::string& headline) {
+    const std::string outcome = headline + (headline.empty() || result.reason.empty() ? "" : " ") + result.reason;
     Terminal().EndLine();
-    std::cout << headline << (headline.empty() || result.reason.empty() ? "" : " ") << result.reason << "\n";
+    std::cout << outcome << "\n";
     PrintSubmissions();
     PrintDue();
-    return result ? 0 : 1;
+    if (result) return 0;
+    std::cout << "\n" << outcome << "\n";
+    return 1;
 }
 
 // The company keeps no record of W-2 forms, so no synchronisation can tell what became of them.
@@ -105,7 +111,7 @@ int PayTaxes(const Arguments& given) {
         throw UsageError("pay-taxes takes federal, unemployment or state, and one company at most.");
     const state::Session session(company);
     const Connection connection;
-    return ReportSubmission(host::EFiling().Pay(kind), "the payment");
+    return ReportSubmission(host::EFiling(IsCancelled).Pay(kind), "the payment");
 }
 
 int FileForm(const Arguments& given) {
@@ -117,8 +123,15 @@ int FileForm(const Arguments& given) {
         throw UsageError("file-form takes 941, 940, NY-1 or W-2, then pay to pay with it, and one company at most.");
     const state::Session session(company);
     const Connection connection;
-    return ReportSubmission(host::EFiling().File(*form, pays),
-                            std::string("form ") + form->name + (pays ? " with its payment" : ""), form->IsW2());
+    const int code =
+        ReportSubmission(host::EFiling(IsCancelled).File(*form, pays),
+                         std::string("form ") + form->name + (pays ? " with its payment" : ""), form->IsW2());
+    const DateType32 open = host::PeriodStillToFile(*form);
+    if (!open.IsZero()) {
+        std::cout << "\nForm " << form->name << " is still to be filed for the period that ends on " << DayText(open)
+                  << ": ./run file-form " << form->name << " " << company << "\n";
+    }
+    return code;
 }
 
 int SynchroniseEFile(const Arguments& given) {

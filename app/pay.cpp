@@ -89,6 +89,12 @@ void WarnOfDepositsPaidAgain() {
     std::cout << "\n";
 }
 
+// The payroll follows, whether the wizard was run or not. Returns false if the user has cancelled.
+bool OfferWorkersComp() {
+    WorkersCompManager::GetInstance()->CheckWCSetup();
+    return !IsCancelled();
+}
+
 void WritePaychecks(const std::string& company) {
     Terminal().AgreeAlone(text::FirstPaycheckOfQuarter);
     const host::CheckedPayDate day(host::NextPayDate()); // other users can write while the user is asked
@@ -140,12 +146,10 @@ int WritePayroll(const Arguments& arguments) {
     const Connection connection;
     Terminal().SupplyPin(Connection::Pin());
 
-    if (!SendEarlierPayroll()) {
+    if (!SendEarlierPayroll() || !OfferWorkersComp()) {
         std::cout << "No new payroll was written.\n";
         return 1;
     }
-    WorkersCompManager::GetInstance()->CheckWCSetup(); // the payroll follows, whether the wizard was run or not
-    Terminal().CheckScript();
     WritePaychecks(company);
     return SendNewPayroll(connection, company);
 }

@@ -28,13 +28,15 @@ const char* StandingOf(const host::VendorCheck& check) {
     default: break;
     }
     if (!check.isVoid) return "sent";
-    return check.memo.starts_with("VOID:") ? "void, funds not recovered" : "void";
+    return check.memo.starts_with("VOID:") ? "void, not recovered" : "void";
 }
 
 void PrintCheck(const host::VendorCheck& check) {
-    const char* const kind = check.status == VendorDepositFeeCheck ? "fee" : check.paysBill ? "bill payment" : "check";
-    std::printf("%6u  %s  %-24s %10s  %-12s  %s\n", check.record, DayText(check.date).c_str(), check.payee.c_str(),
-                MoneyText(check.cents).c_str(), kind, StandingOf(check));
+    const char* const kind = check.status == VendorDepositFeeCheck ? "fee" : check.paysBill ? "bill" : "check";
+    constexpr std::size_t payeeAndAmount = 28; // a long name takes its room from a short amount
+    const int amountWidth = static_cast<int>(payeeAndAmount - std::min(payeeAndAmount, check.payee.size()));
+    std::printf("%6u  %s  %s %*s  %-5s  %s\n", check.record, DayText(check.date).c_str(), check.payee.c_str(),
+                amountWidth, MoneyText(check.cents).c_str(), kind, StandingOf(check));
 }
 
 // Vendors are paid only while employees can be paid too, also if the company has direct deposit for vendors.
@@ -90,6 +92,24 @@ bool WarnOfMissingPayments(const Connection& connection) {
         << std::endl;
     host::NoteWarningGiven(differences);
     return true;
+}
+
+bool PaymentsWait() { return !std::ranges::all_of(host::WaitingVendorPayments(), &host::VendorCheck::isVoid); }
+
+// The rest can fail after the vendors are paid, and the advice may be to try again.
+void WarnOfPayingAgain(const std::string& company) {
+    if (PaymentsWait()) return;
+    std::cout << "The vendor payments are sent. Do not repeat this step, which would pay the vendors again: ./run send "
+              << company << " sends any payroll that still waits.\n";
+}
+
+int SendPayments(const Connection& connection, const std::string& company) try {
+    const int result = SendWaiting(connection, company);
+    if (result != 0) WarnOfPayingAgain(company);
+    return result;
+} catch (...) {
+    WarnOfPayingAgain(company);
+    throw;
 }
 
 // Once its date has come, the void of a payment that was sent recovers nothing, yet takes it out of the books.
@@ -185,7 +205,7 @@ int PayVendors(const Arguments& arguments) {
     Terminal().SupplyPin(Connection::Pin());
     if (WarnOfMissingPayments(connection)) return 1;
     // Running the step again after a failure must not pay the vendors twice.
-    if (std::ranges::all_of(host::WaitingVendorPayments(), &host::VendorCheck::isVoid)) WritePayments(payments);
+    if (!PaymentsWait()) WritePayments(payments);
     else std::cout << "Earlier vendor payments still wait, so no new ones are written.\n\n";
-    return SendWaiting(connection, company);
+    return SendPayments(connection, company);
 }

@@ -104,16 +104,14 @@ void PrintMayHavePaid(Next next) {
               << Repetition(next) << ": it is paid only once.\n";
 }
 
-// A late payroll is recreated if the user declines to send it as it is, or if its deposits are too old. Ctrl-C and
-// the end of the input leave it unchanged.
+// A late payroll is recreated if the user declines to send it as it is, or if its deposits are too old. A user who
+// cancels leaves it unchanged, and sends nothing else either.
 host::SendReport SendOrRenew(bool mayRepeat = false) {
-    const host::SendReport result = host::SendPayroll(TextPrinter(mayRepeat));
-    if (result.heldBack != host::HeldBack::TooLate) return result;
-    if (terminal::EverInterrupted() || Terminal().HasLeftUnanswered()) return result;
-    Terminal().CheckScript();
+    const host::SendReport result = host::SendPayroll(TextPrinter(mayRepeat), IsCancelled);
+    if (result.heldBack != host::HeldBack::TooLate || IsCancelled()) return result;
     const host::Payrolls late = host::LateNeverSent();
     if (late.empty()) return result;
-    return Renew(late) ? host::SendPayroll(TextPrinter()) : host::SendReport();
+    return Renew(late) ? host::SendPayroll(TextPrinter(), IsCancelled) : host::SendReport();
 }
 
 // Returns false when the company has left its payroll service since `waiting` was read, and tells the user.

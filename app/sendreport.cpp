@@ -6,6 +6,7 @@
 #include "app/format.h"
 #include "app/host/paydates.h"
 #include "app/host/waitingpayroll.h"
+#include "app/output.h"
 #include "app/signup.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
@@ -63,6 +64,7 @@ void PrintWhyHeldBack(host::HeldBack reason) {
             std::cout << ": records are in use or unreadable, or no bank account is chosen for the payroll service. "
                          "Try again when no other user has the company open.\n";
         break;
+    case host::HeldBack::Cancelled: std::cout << "The send was cancelled.\n"; break;
     case host::HeldBack::TooLate:
         const host::Payrolls unanswered = host::LateUnanswered();
         if (unanswered.empty())
@@ -210,8 +212,11 @@ void PrintDeposits(const std::vector<host::UnpaidDeposit>& deposits) {
 
 void PrintVoidedTooLate(const std::vector<host::UnpaidDeposit>& deposits) {
     for (const host::UnpaidDeposit& deposit : deposits) {
-        std::cout << "The void of " << deposit.employee << "'s paycheck of " << DayText(deposit.date)
-                  << " came too late to stop the direct deposit. The employee has the money or still gets it.\n";
+        const std::string notice =
+            "The void of " + deposit.employee + "'s paycheck of " + DayText(deposit.date) +
+            " came too late to stop the direct deposit. The employee has the money or still gets it.";
+        std::cout << notice << "\n";
+        LogShownText(Util::LogWarning, notice); // the paycheck's own amounts are 0 now
     }
 }
 
@@ -249,9 +254,10 @@ void PrintNothingToSend(const std::string& company) {
 }
 
 void PrintWhoPaysTaxes() {
-    std::cout << "The payroll service pays and files the taxes of paychecks from " << DayText(GetOnTaxServiceDate())
+    std::cout << "The payroll service pays the taxes of paychecks from " << DayText(GetOnTaxServiceDate())
               << " on, and the company itself those of earlier ones and of all in the upload that made the tax service "
-                 "active, unless the service has withdrawn them before.\n";
+                 "active, unless the service has withdrawn them before. The service files the forms of periods that "
+                 "end after that day, and the company itself the earlier ones.\n";
 }
 
 void ReportPendingTaxService(const std::string& company) {

@@ -190,13 +190,11 @@ void TerminalDesk::Page(PageDriver& page) {
 }
 
 bool TerminalDesk::Working(const Progress& progress) {
-    std::string text = progress.caption;
-    if (progress.total > 0) {
-        const std::int64_t done = std::min(progress.done, progress.total);
-        text += " " + std::to_string(done * 100 / progress.total) + "%";
-    }
-    ShowStep(text);
-    if (!progress.canCancel || !MustStop()) return true;
+    const auto percent = [&] { return std::to_string(std::int64_t{progress.done} * 100 / progress.total) + "%"; };
+    if (progress.total <= 0) ShowStep(progress.caption);
+    else if (progress.done < progress.total) ShowStep(progress.caption + " " + percent());
+    else EndLine(); // what is printed next may not pass through the desk
+    if (!progress.canCancel || !(MustStop() || (m_cancelsWork && IsCancelled()))) return true;
     terminal::ClearInterrupt();
     return false;
 }

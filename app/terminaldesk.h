@@ -35,8 +35,8 @@ public:
 
     // Whether a user or a script provides input. Waits for the first line or the end of a redirected input.
     bool IsAnybodyThere() { return m_answers.IsAnybodyThere(); }
-    // Whether the person has left a window with Ctrl-C or by ending the input, which is no decision.
-    bool HasLeftUnanswered() const { return m_answers.HasLeftUnanswered(); }
+    // Whether the person has pressed Ctrl-C or ended the input, which is no decision.
+    bool IsCancelled() const { return terminal::EverInterrupted() || m_answers.HasLeftUnanswered(); }
     // Throws if the script has failed. From then on every window is cancelled, so a step calls this before it takes a
     // cancelled window for the user's decision, or goes on to change something.
     void CheckScript() const;
@@ -51,6 +51,8 @@ public:
 
     // With nobody there, this question is answered with its first button, in place of its default.
     void AgreeAlone(TextId question) { m_agreed = question; }
+    // From now on, whoever cancels a question also cancels the work that asks it.
+    void CancelWorkWithQuestions() { m_cancelsWork = true; }
     // This PIN is used without asking.
     void SupplyPin(const std::string& pin) { m_pin = pin; }
     // Sets a hint for the PIN prompt.
@@ -91,5 +93,6 @@ private:
     std::int32_t m_formsShown = 0;
     std::set<std::int16_t> m_panesShown;
     bool m_helpOffered = false;
+    bool m_cancelsWork = false;
     bool m_cancelling = false; // a window is being cancelled, and so is whatever that opens
 };

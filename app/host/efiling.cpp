@@ -306,7 +306,7 @@ void RemindOfUnansweredFilings() {
     if (AnyUnanswered()) new DelayedLaunchFilePayMissingTxnMsg; // it queues itself
 }
 
-EFiling::EFiling() {
+EFiling::EFiling(bool (*isCancelled)()) : m_isCancelled(isCancelled) {
     const ReadWatch reads;
     const bool active = IsActiveEFileAndPay();
     if (reads.Failed()) throw ReadFailure("The company's payroll service");
@@ -371,7 +371,7 @@ EFileResult EFiling::Finish(EFileResult result) try {
     if (const std::int32_t entered = std::exchange(m_entered, 0)) {
         AddReason(result, "The company file lacked " + std::to_string(entered) +
                               " of the payments and forms that the filing service has, as happens with a restored "
-                              "backup. They were entered, and are listed below.");
+                              "backup. They were entered, and are in the list.");
     }
     const bool allVoided = VoidRejectedChecks();
     if (!allVoided)
@@ -399,11 +399,13 @@ EFileResult EFiling::Synchronise() {
 }
 
 EFileResult EFiling::Settle() {
-    if (!AnyUnanswered()) return Finish({}); // a process may have ended between a rejection and its void
-    const EFileResult result = Synchronise();
+    const bool waited = AnyUnanswered();
+    // Without one, a process may still have ended between a rejection and its void.
+    const EFileResult result = waited ? Synchronise() : Finish({});
+    if (!result) return NotSent((waited ? "An earlier payment or form had no answer yet. " : "") + result.reason);
     // A synchronisation that is done has a reason only if it has entered records, which the user should see first.
-    if (result) return result.reason.empty() ? result : NotSent(result.reason);
-    return NotSent("An earlier payment or form had no answer yet. " + result.reason);
+    if (!result.reason.empty()) return NotSent(result.reason);
+    return m_isCancelled && m_isCancelled() ? NotSent("The step was cancelled.") : result;
 }
 
 EFileResult EFiling::Submit(EFP::EFPTransaction& transaction, const std::function<bool()>& rollBack) {
@@ -451,6 +453,12 @@ EFileResult EFiling::FileAndPay(const TaxFormKind& form, const TaxPeriod& period
         check, form.agency, form.name, period.start, period.end, form.description, originalReturn, &liability.payment);
     both.SetFilingData(data.data(), SizeOf(data)); // the engine refuses an empty form
     return Submit(both, [&] { return both.DeletePaymentAndFilingTransactions() == S_OK; });
+}
+
+DateType32 PeriodStillToFile(const TaxFormKind& form) {
+    if (form.IsW2()) return {}; // the company keeps no record of these forms
+    const TaxPeriod period = PeriodToFile(form);
+    return PSIsInOnServiceQtr(period.end) || IsFiled(form, period) ? DateType32() : period.end;
 }
 
 EFileResult EFiling::File(const TaxFormKind& form, bool withPayment) {

@@ -32,11 +32,16 @@ struct EFileResult {
 // Posts the library's reminder if a payment or form has had no response; RunMessages shows it.
 void RemindOfUnansweredFilings();
 
+// Returns the end of the oldest period that is over and for which the company must still file the form, else zero.
+DateType32 PeriodStillToFile(const TaxFormKind& form);
+
 // Holds the payroll lock while it exists: another user's exchange would delete a check that is still on its way.
 // Everything throws std::runtime_error if the company file cannot be read.
 class EFiling {
 public:
-    EFiling(); // also throws if the company has no e-file and e-pay, or another user has the lock
+    // Also throws if the company has no e-file and e-pay, or another user has the lock. `isCancelled` says whether the
+    // user wants nothing sent. It is asked before a submission, when the window of what never arrived has closed.
+    explicit EFiling(bool (*isCancelled)() = nullptr);
     ~EFiling();
 
     // Each exchange also enters the payments and forms that the engine reports and the company file lacks.
@@ -58,6 +63,7 @@ private:
     EFileResult Submit(EFP::EFPTransaction& transaction, const std::function<bool()>& rollBack);
     EFileResult Finish(EFileResult result);
 
+    bool (*m_isCancelled)();
     VXPLock m_lock;
     std::shared_ptr<HttpsEfeEngine> m_engine = std::make_shared<HttpsEfeEngine>();
     std::int32_t m_entered = 0; // missing records that the user has not been told of

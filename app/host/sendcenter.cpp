@@ -43,10 +43,12 @@ public:
         return SummaryHasPayroll();
     }
 
-    SendReport Run() {
+    SendReport Run(bool (*isCancelled)()) {
         if (!Init(0)) return {.heldBack = WhyNotOpened()};
+        const bool cancelled = isCancelled && isCancelled();
         if (IsTooLate()) m_report.heldBack = HeldBack::TooLate; // vendor payments are sent without the payroll
-        if (IsTooLate() && !SendsVendorPayments()) return m_report;
+        else if (cancelled) m_report.heldBack = HeldBack::Cancelled;
+        if (cancelled || (IsTooLate() && !SendsVendorPayments())) return m_report;
         for (const ItemType type : {COnlineSendManager::PayrollUpdate, COnlineSendManager::PayrollData}) {
             if (!SummaryOf(type)) continue; // no summary to show
             const std::string summary = type == COnlineSendManager::PayrollData ? Heading() : GetRequestSummary(type);
@@ -132,7 +134,8 @@ private:
     std::string Heading() {
         constexpr ItemType data = COnlineSendManager::PayrollData;
         const auto line = [this](SummaryLineType type) { return std::string(GetRequestSummary(data, type)); };
-        if (HasOnlyVendorPayments() && SendsVendorPayments()) return line(SummaryLineVendorPayments) + "...";
+        if ((HasOnlyVendorPayments() || IsTooLate()) && SendsVendorPayments())
+            return line(SummaryLineVendorPayments) + "...";
         const auto waits = std::static_pointer_cast<CPayrollDataRequestSummary>(SummaryOf(data));
         if (!waits->IsDirectDepositTransfer() || !COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter() ||
             waits->GetDirectDepositPaycheckCount() == waits->GetNewPaycheckCount()) {
@@ -208,11 +211,12 @@ void MarkNextBatches() {
     if (lock.LockFeature(nullptr, false)) MarkPendingData();
 }
 
-SendReport SendPayroll(std::function<void(const SendReport::Text&)> show) {
+SendReport SendPayroll(std::function<void(const SendReport::Text&)> show, bool (*isCancelled)()) {
     VXPLock lock; // blocks other users' sends until this one ends
     if (const HeldBack reason = BeginExchange(lock); reason != HeldBack::No) return {.heldBack = reason};
     MarkPendingData();
-    const SendReport report = SendCenter(std::move(show)).Run(); // its destructor frees the queue and the record locks
+    // The destructor frees the queue and the record locks.
+    const SendReport report = SendCenter(std::move(show)).Run(isCancelled);
     lock.UnlockFeature();
     std::ranges::for_each(report.warnings, ShowWarning);
     return report;

@@ -14,6 +14,7 @@ enum class HeldBack : std::uint8_t {
     No,
     OtherUser,   // holds the payroll lock
     TooLate,     // for the date of a paycheck
+    Cancelled,   // by the user
     NotPrepared, // the Send Center could not open for another reason
 };
 
@@ -48,8 +49,9 @@ void MarkNextBatches();
 // Whether any payroll data waits to be sent; for vendor payments see vendorpayments.h.
 bool PayrollWaits();
 
-// Calls `show` with each text of the report as soon as it is available.
-SendReport SendPayroll(std::function<void(const SendReport::Text&)> show = {});
+// Calls `show` with each text of the report as soon as it is available. Vendor payments are sent without a payroll that
+// is too late. Nothing is sent if `isCancelled` returns true after the questions about late dates.
+SendReport SendPayroll(std::function<void(const SendReport::Text&)> show = {}, bool (*isCancelled)() = nullptr);
 
 // Gets the service's changes and sends neither payroll nor vendor payments. `show` is called as for SendPayroll.
 SendReport GetUpdate(std::function<void(const SendReport::Text&)> show = {});

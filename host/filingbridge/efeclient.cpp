@@ -215,6 +215,10 @@ HttpsEfeEngine::Outcome HttpsEfeEngine::Post(const EfeRequest& request, IEFPTran
     if (!authorization.empty()) post.headers += authorization + "\r\n";
     post.body = std::move(*body);
     post.replyLimit = longestReply;
+    post.progress = [](HttpPhase, std::uint64_t, std::uint64_t) {
+        GetDesk().Working({.caption = "Waiting for the filing service..."});
+        return true;
+    };
     const HttpReply reply = HttpClient::Send(post);
     Wipe(post.body);
     if (reply.failure != HttpReplied) return Fail(reply.unsent ? Outcome::NotSent : Outcome::Unknown, reply.message);

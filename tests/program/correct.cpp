@@ -7,7 +7,7 @@
 namespace {
 
 // The test is a second user of the garage's file.
-class Correct : public ProgramTest {
+class Correct : public TerminalTest {
 public:
     Correct() {
         today = "2025-04-15"; // the garage has paychecks in this quarter and the one before
@@ -82,6 +82,19 @@ TEST_F(Correct, AsksBeforeItAppliesAnExemptionToTheWholeYear) {
     const Outcome applied = Pipe({"correct", "garage"}, question + "yes\n");
     EXPECT_TRUE(applied.code == 0 && applied.Has("\nMedicare Employee | -")) << applied.text;
     EXPECT_TRUE(Run({"correct", "garage"}).Has("No adjustments were made."));
+}
+
+TEST_F(Correct, BooksNothingWhenTheUserLeavesItsQuestion) {
+    WithholdLess(101, false);
+    CPayrollEmployee exempt = WithholdLess(0, true);
+    exempt.SetSubjectToMCARE(0);
+    ASSERT_TRUE(exempt.WriteToDisk(WriteChanged));
+    const std::int64_t before = CountTransactions();
+    Start({"correct", "garage"});
+    ASSERT_TRUE(Shows("(Enter = 2) ")) << shown;
+    Type("\x03");
+    EXPECT_EQ(End(), 1);
+    EXPECT_EQ(CountTransactions(), before) << shown;
 }
 
 TEST_F(Correct, BooksNothingWhenTheLogDoesNotFitOnTheDisk) {

@@ -23,7 +23,7 @@ std::string SetToken(const std::string& token) {
     return "form 8365\ntype 102 " + token + "\npress OK\nbox 10072/3\nyes\nbox 10072/5\nyes\nbox 10072/6\n";
 }
 
-class EFile : public ProgramTest {
+class EFile : public TerminalTest {
 public:
     std::string Step(const Arguments& step, std::int32_t code = 0, const std::string& lines = "") {
         const Outcome outcome = Pipe(step, lines, address);
@@ -49,7 +49,7 @@ public:
 
 TEST_F(EFile, PaysAndFilesWithOneSignInAndARejectedPaymentIsDueAgain) {
     const std::string paid = Step({"pay-taxes", "federal"}, 0, signIn);
-    EXPECT_THAT(paid, ContainsRegex("check Federal 941 taxes +02/28/2025 +[0-9,.]+  Received by the filing service"));
+    EXPECT_THAT(paid, ContainsRegex("check Federal 941 taxes +02/28/2025 +[0-9,.]+  Received\n"));
     EXPECT_THAT(paid, Not(HasSubstr("  federal  ")));
     EXPECT_THAT(Step({"file-form", "941"}), ContainsRegex("form  Federal quarterly return +12/31/2024 +Received"));
 
@@ -89,6 +89,27 @@ TEST_F(EFile, PaysAndFilesWithOneSignInAndARejectedPaymentIsDueAgain) {
         for (const char* const secret : {"lantern-clerk", "heron-4711"})
             EXPECT_EQ(bytes.find(secret), bytes.npos) << file.path();
     }
+}
+
+TEST_F(EFile, NothingIsPaidWhenTheWindowOfWhatNeverArrivedIsCancelled) {
+    host::LocalService service(state + "/service");
+    Subscribe(service);
+    address = service.Address();
+    Step({"file-form", "941"}, 0, signIn); // later steps don't ask for the sign-in
+    const auto losePayment = [&] {
+        service.Misbehave("gateway", 1, host::LocalService::Pass::EFile);
+        Step({"pay-taxes"}, 1);
+    };
+    for (const bool closesTerminal : {false, true}) {
+        losePayment();
+        Start({"pay-taxes"}, address);
+        ASSERT_TRUE(Shows("form 30832> ")) << TerminalTest::shown;
+        if (!closesTerminal) Type("\x03");
+        EXPECT_EQ(closesTerminal ? CloseTerminal() : End(), 1);
+    }
+    losePayment();
+    Step({"pay-taxes"}, 1, signIn); // the script does not expect that window
+    EXPECT_EQ(service.EFileSubmissions(example::bookshopSubscription.userId).size(), 1u) << shown; // the form
 }
 
 TEST_F(EFile, OnlyWhatTheEngineNeverGotIsDeleted) {
@@ -132,6 +153,15 @@ TEST_F(EFile, OnlyWhatTheEngineNeverGotIsDeleted) {
                     "'Federal Withholding' OR p.name LIKE 'Social%' OR p.name LIKE 'Medicare%')",
                     "bookshop"),
                 ElementsAre(std::to_string(held[0].cents)));
+}
+
+TEST_F(EFile, EachFormNamesTheNextPeriodThatIsOver) {
+    Step({"file-form", "NY-1"}, 0, signIn);
+    today = "2025-05-05";
+    EXPECT_THAT(Step({"file-form", "NY-1"}),
+                HasSubstr("filed for the period that ends on 04/30/2025: ./run file-form NY-1 bookshop\n"));
+    EXPECT_THAT(Step({"file-form", "NY-1"}), Not(HasSubstr("still to be filed")));
+    EXPECT_THAT(Step({"file-form", "NY-1"}, 1), testing::EndsWith("has been filed for its last period already.\n"));
 }
 
 // IDs come from the clock: on the same day the restored file repeats them, on the next it does not.

@@ -13,7 +13,7 @@ using testing::AllOf;
 using testing::HasSubstr;
 using testing::Not;
 
-class Vendors : public ProgramTest {
+class Vendors : public TerminalTest {
 public:
     std::string Step(const Arguments& step, std::int32_t code = 0, const std::string& lines = "") const {
         const Outcome outcome = Pipe(step, lines);
@@ -61,6 +61,51 @@ TEST_F(Vendors, LatePaymentsNeedATypedYesAndAreNotWrittenTwice) {
                 testing::ContainsRegex("no new ones.*vendors 0.00 in all"));
     EXPECT_THAT(
         Step({"send"}, 0, "form 32511\ntype 32502 yes\npress OK\nbox 0\nbox 0\n"), HasSubstr("1,152.50 in all"));
+}
+
+TEST_F(Vendors, AreNotSentWhenTheUserLeavesTheQuestionAboutALatePayroll) {
+    Run({"show"});
+    today = "2025-03-10";                            // the payroll of the next day waits
+    for (const char* const key : {"\x03", "\x04"}) { // Ctrl-C, and the end of the input
+        Start({"pay-vendors", "2025-03-20"});
+        ASSERT_TRUE(Shows("To send nothing, press Ctrl-C"));
+        EXPECT_THAT(shown, Not(HasSubstr("%The payroll"))) << "a progress line is left";
+        ASSERT_TRUE(Shows("form 11471> "));
+        Type(key);
+        EXPECT_EQ(End(), 1) << shown;
+        EXPECT_EQ(Waiting().size(), 2u) << shown;
+    }
+}
+
+TEST_F(Vendors, NoPayrollIsSentWhenTheUserLeavesTheQuestionAboutLatePayments) {
+    for (const char* const key : {"\x03", "\x04"}) {
+        Start({"pay-vendors", today}); // the payroll that waits is in time
+        ASSERT_TRUE(Shows("form 32511> ")) << shown;
+        Type(key);
+        EXPECT_EQ(End(), 1) << shown;
+        EXPECT_THAT(shown, HasSubstr("The send was cancelled"));
+        EXPECT_THAT(shown, Not(HasSubstr("Confirmation Report")));
+    }
+}
+
+TEST_F(Vendors, WhoeverLeavesThePayrollUnsentIsToldNotToPayThemAgain) {
+    Run({"show"});
+    today = "2025-05-06"; // the payroll can only be paid in the next quarter
+    Start({"pay-vendors"});
+    ASSERT_TRUE(Shows("form 32512> ")) << shown;
+    Type("press OK\n");
+    ASSERT_TRUE(Shows("(Enter = 2) ")) << shown;
+    Type("\x03");
+    EXPECT_EQ(End(), 1) << shown;
+    EXPECT_THAT(shown, testing::ContainsRegex("1,152.50 in all.*Do not repeat this step"));
+}
+
+TEST_F(Vendors, AScriptThatFailsAfterThePaymentsIsToldNotToPayThemAgain) {
+    Run({"show"});
+    today = "2025-03-10"; // the payroll of the next day waits
+    const Outcome failed = Pipe({"pay-vendors", "2025-03-20"}, "box 0\nform 11471\npress Cancel\n");
+    EXPECT_EQ(failed.code, 1);
+    EXPECT_THAT(failed.text, HasSubstr("Do not repeat this step"));
 }
 
 TEST_F(Vendors, OnlyThoseThatTheServiceMayHaveAreNotToBePaidInAnotherWay) {

@@ -105,6 +105,11 @@ TEST_F(WorkersCompSteps, APayrollOffersTheSetupAndTrackingCanBeTurnedOnAgain) {
         host::Stop();
     }
     Start({"pay"});
+    ASSERT_TRUE(Shows("form 5002> ")) << shown;
+    Type("\x03");
+    EXPECT_EQ(End(), 1) << shown;
+    EXPECT_THAT(shown, HasSubstr("No new payroll was written."));
+    Start({"pay"});
     ASSERT_TRUE(Shows("Do not ask again")) << shown;
     Type("press Turn Off\n");
     EXPECT_TRUE(Shows("Workers compensation tracking is off.") && Shows("Payroll of")) << shown;
