@@ -31,7 +31,7 @@ std::string Obstacle(const std::string& company) {
     return "";
 }
 
-int Fail(const char* what) {
+int Fail(const std::string& what) {
     std::cout << what << " The log is " << state::Folder() << "/payroll.log.\n";
     return 1;
 }
@@ -63,8 +63,9 @@ int SetUpAccount(const Arguments& arguments) {
     // The result is false also when the service was active at the provider and has only been stored here.
     EnableSrkViaSoapRequest().AutoEnableSrkRequest(entryName);
     if (!IsFeatureAvailable(FeatureSRK2)) {
-        return Fail("Paystubs online were not switched on. A company that has never sent a payroll must do that first, "
-                    "to set its PIN; otherwise try again.");
+        return Fail(
+            "Paystubs online were not switched on. The payroll service may lack the company's PIN: ./run update " +
+            company + " sets it. Then try again.");
     }
     std::cout << "Paystubs online are switched on.\n";
     return 0;

@@ -79,7 +79,7 @@ std::vector<Difference> DifferencesIn(const Results& results) {
 }
 
 void PrintDifferences(const std::vector<Difference>& differences) {
-    constexpr char row[] = "  %-9s %-31s %12s %12s %12s\n";
+    constexpr char row[] = "  %-9s %-29s %12s %12s %12s\n";
     const std::string* employee = nullptr;
     for (const Difference& one : differences) {
         if (!employee || *employee != one.employee) {
@@ -121,7 +121,7 @@ WageBases WageBasesBookedAfter(std::int32_t line) {
 }
 
 void PrintWageBases(const char* heading, const WageBases& wageBases) {
-    constexpr char row[] = "  %-24s %-8s %-31s %12s %15s\n";
+    constexpr char row[] = "  %-15s %-8s %-25s %11s  %14s\n";
     if (wageBases.empty()) return;
     std::printf("\n%s\n", heading);
     std::printf(row, "employee", "quarter", "tax", "wage base", "taxable income");

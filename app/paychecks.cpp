@@ -65,9 +65,9 @@ void PrintPaycheck(std::uint32_t number) {
     }
     const Util::TString employee = first.GetName().GetName();
     if (reads.Failed()) throw ReadFailure("A paycheck");
-    const char* const paidBy = SourceTargIsVoid(first) ? "" : deposited.IsNonZero() ? "direct deposit" : "check";
+    const char* const paidBy = SourceTargIsVoid(first) ? "" : deposited.IsNonZero() ? "deposit" : "check";
     std::printf(
-        "%6u  %s  %-24s %12s  %-14s  %s\n", number, DateToString(first.GetDate(), FourDigitYear).c_str(),
+        "%6u  %s  %-17s %9s  %-7s  %s\n", number, DateToString(first.GetDate(), FourDigitYear).c_str(),
         employee.c_str(), Money2Str(BalAdd(BalAbs(first.GetAmount()), deposited)).c_str(), paidBy, Standing(first));
 }
 
@@ -136,7 +136,10 @@ int EditPaycheck(const Arguments& arguments, const Edit& edit) {
                   << ": if it had the paycheck before the company left, it keeps it and pays its deposit. Ask the "
                      "service to stop that.\n";
     if (host::IsPaidAgain(paycheck->GetDate())) {
-        std::cout << "./run pay " << company << " now pays that period again.\n";
+        std::cout << "./run pay " << company << " now pays that period again.";
+        if (host::IsPaidAgain(host::NewestVoidThatMayBeTooLate()))
+            std::cout << " An employee whose deposit was voided too late would be paid twice, so settle that first.";
+        std::cout << "\n";
     } else if (host::ReadUnrecordedPayroll().payDate < paycheck->GetDate()) { // no period before that is paid again
         std::cout << "./run pay " << company
                   << " replaces no single paycheck: it pays a period again only if all paychecks from "
@@ -154,9 +157,7 @@ int ListPaychecks(const Arguments& arguments) {
     query.SetSorting(Col::Transaction, DQE::Ascending);
     bool row = rows::Run(query);
     if (!row) std::cout << "Nobody has been paid yet.\n";
-    else
-        std::printf(
-            "%6s  %-10s  %-24s %12s  %-14s  %s\n", "number", "date", "employee", "net pay", "paid by", "status");
+    else std::printf("%6s  %-10s  %-17s %9s  %-7s  %s\n", "number", "date", "employee", "net pay", "paid by", "status");
     for (; row; row = query.Next()) PrintPaycheck(query.GetTransPtrType(0));
     if (HasPSUserID() && WhatClassicService() < 0) ReportDepositsStillPaid();
     ListVendorChecks();

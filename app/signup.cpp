@@ -116,5 +116,9 @@ int SignUpForTaxService(const Arguments& arguments) {
     std::cout << "The sign-up is not complete. ./run sign-up " << company << " goes on with it.\n";
     if (Terminal().HasShownPane(form::SignUp::WrongTaxesPane))
         std::cout << "First, ./run correct " << company << " books the taxes that are wrong.\n";
+    if (MustSignUpFirst() && Terminal().HasShownPane(form::SignUp::FinishPayrollPane)) {
+        std::cout << "No payroll can be written before that. If one is still to be paid, answer Yes all the same: "
+                  << "./run pay " << company << " pays it afterwards.\n";
+    }
     return HasFailed() ? 1 : 0;
 }

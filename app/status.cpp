@@ -51,8 +51,8 @@ void ShowService() {
     const DateType32 asked = GetPPayrollDynPrefs()->GetPayrollAccessDate();
     std::printf("  %-24s %s\n", "service", name);
     std::printf("  %-24s %d, subtype %d\n", "level", level.GetType(), level.GetSubType());
-    std::printf(
-        "  %-24s %s\n", "last exchange", asked.IsZero() ? "none yet" : DateToString(asked, FourDigitYear).c_str());
+    std::printf("  %-24s %s\n", "last attempt to connect",
+                asked.IsZero() ? "none yet" : DateToString(asked, FourDigitYear).c_str());
 }
 
 void ShowFeatures() {
@@ -71,9 +71,10 @@ void ShowFeatures() {
     if (!any) std::cout << "  none\n";
 }
 
-// Prints nothing if the service pays them for the whole year, or if the company has never had the tax service.
+// Prints nothing if the service has paid them since before last year, whose forms are due in this one, or if the
+// company has never had the tax service.
 void ShowWhoPaysTaxes() {
-    if (GetOnTaxServiceDate() >= BeginningOfYear(GetSystemDate())) {
+    if (GetOnTaxServiceDate().GetFullYear() >= GetSystemDate().GetFullYear() - 1) {
         std::cout << "\n";
         PrintWhoPaysTaxes();
     } else if (TaxServiceIsOff() && GetPPayrollDynPrefs()->GetWendraDtActive() != 0) {

@@ -145,6 +145,16 @@ std::vector<UnpaidDeposit> DepositsVoidedTooLate() {
     return deposits;
 }
 
+DateType32 NewestVoidThatMayBeTooLate() {
+    DQEWrapper query = rows::Select(RowKind::PaycheckLines, {});
+    query.SetSelect(Col::Date, DQE::Largest);
+    query.SetStatement(Col::IsVoid, SelectOp::Equal, true);
+    query.SetStatement(Col::PayItem, SelectOp::Equal, DepositItem());
+    query.SetStatement(Col::EverSent, SelectOp::NotEqual, NeverSent);
+    query.SetStatement(Col::Date, SelectOp::Less, PSNextBusinessDay(voidLeadDays));
+    return rows::Run(query) ? query.GetDateType(0) : DateType32();
+}
+
 EditResult PayByCheck(std::uint32_t record) {
     const EditResult notRead{EditOutcome::Failed, 0, "A paycheck could not be read."};
     const ReadWatch reads; // a deposit whose payroll item cannot be read would stay

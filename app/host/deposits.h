@@ -39,6 +39,9 @@ bool AnyDepositIsAhead(); // dated today or later, and not void
 
 // The deposits of void paychecks that wait to be sent, but can no longer stop the payment. Their amounts are 0.
 std::vector<UnpaidDeposit> DepositsVoidedTooLate();
+// The newest pay date of a void deposit that the service may have paid, also if it has been told of the void; else
+// zero.
+DateType32 NewestVoidThatMayBeTooLate();
 
 // Turns a stored paycheck into a check to be printed, for its whole net pay.
 EditResult PayByCheck(std::uint32_t paycheck);

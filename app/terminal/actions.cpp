@@ -107,7 +107,7 @@ constexpr Verb verbs[] = {
     {"tick", "N", "ticks a check box", &Action::Tick},
     {"untick", "N", "clears a check box", &Action::Untick},
     {"choose", "N [POSITION]", "chooses an option, or a choice by its position", &Action::Choose},
-    {"cell", "N ROW COLUMN [TEXT]", "changes a cell of table N; yes or no for a check box", &Action::Cell},
+    {"cell", "N ROW COLUMN [TEXT]", "fills a cell of table N; yes or no for a check box", &Action::Cell},
     {"click", "N [ROW [COLUMN]]", "clicks an object, or selects a row", &Action::Click},
     {"press", "N", "presses a button; its number or name alone will do", &Action::Press},
     {"next", "", "goes to the next pane", &Action::Next, Where::Wizards},
@@ -358,7 +358,8 @@ ActionResult DoLine(FormDriver& form, WizardDriver* wizard, const std::string& l
         rest = line;
     }
     const Verb* verb = std::ranges::find(verbs, word, &Verb::name);
-    if (verb == std::end(verbs)) return {"\"" + word + "\" is not a command. help lists them."};
+    if (verb == std::end(verbs))
+        return {"\"" + word + "\" is not a command. type N TEXT fills in field N; help lists all."};
     if (verb->where == Where::Wizards && !wizard) return {"\"" + word + "\" works only in a wizard."};
     Action action(form, wizard, rest, verb->Usage());
     try {

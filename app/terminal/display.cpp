@@ -51,17 +51,21 @@ std::string WithoutMarkup(const std::string& text) {
     return plain;
 }
 
+// Breaks a line at blanks, and puts `indent` before each part.
+void AppendWrapped(Lines& lines, std::string line, const std::string& indent) {
+    const std::size_t width = textWidth + 2 - indent.size();
+    while (CountCharacters(line) > width) {
+        const std::size_t blank = line.rfind(' ', width);
+        if (blank == std::string::npos || blank == 0) break;
+        lines.push_back(indent + line.substr(0, blank));
+        line.erase(0, blank + 1);
+    }
+    lines.push_back(indent + line);
+}
+
 Lines Paragraphs(const std::string& text) {
     Lines lines;
-    for (std::string line : Split(WithoutMarkup(text))) {
-        while (CountCharacters(line) > textWidth) {
-            const std::size_t blank = line.rfind(' ', textWidth);
-            if (blank == std::string::npos || blank == 0) break;
-            lines.push_back("  " + line.substr(0, blank));
-            line.erase(0, blank + 1);
-        }
-        lines.push_back("  " + line);
-    }
+    for (const std::string& line : Split(WithoutMarkup(text))) AppendWrapped(lines, line, "  ");
     return lines;
 }
 
@@ -155,8 +159,10 @@ Lines TableLines(const FormDriver& form, std::int16_t object, const std::string&
     for (std::int32_t column = 0; column < form.Columns(object); ++column) {
         const std::vector<std::string> names = form.ColumnChoices(object, column);
         if (names.empty()) continue;
-        lines.push_back(Indented("Column " + std::to_string(column + 1) +
-                                 " takes: " + (allChoices ? Joined(names, names.size()) : Summary(names))));
+        AppendWrapped(lines,
+                      "Column " + std::to_string(column + 1) +
+                          " takes: " + (allChoices ? Joined(names, names.size()) : Summary(names)),
+                      Indented(""));
     }
     return lines;
 }
@@ -175,7 +181,11 @@ Lines FieldLines(const FormDriver& form, std::int16_t object, const std::string&
     if (text.size() > 1) return Paged(object, caption + ":" + state, text, page);
     const std::string head = caption + ": [" + (text.empty() ? "" : text.front()) + "]" + state;
     Lines choices = form.Choices(object);
-    if (!allChoices && !choices.empty()) return {head, Indented("One of: " + Summary(choices))};
+    if (!allChoices && !choices.empty()) {
+        Lines lines{head};
+        AppendWrapped(lines, "One of: " + Summary(choices), Indented(""));
+        return lines;
+    }
     for (std::size_t i = 0; i < choices.size(); ++i) choices[i] = std::to_string(i + 1) + "  " + choices[i];
     return Paged(object, head, choices, page);
 }

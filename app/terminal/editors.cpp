@@ -263,7 +263,7 @@ bool EnterEarlierPay(Answers& answers) {
 }
 
 bool ShowFile(const std::string& command, const std::string& path) {
-    std::cout << "\n[" << path << "]\n";
+    std::cout << "\n[" << NativePath(path.c_str()).string() << "]\n";
     if (!command.starts_with("write ")) {
         std::cout << "This document cannot be shown at the terminal. Open it with a program of your own.\n";
         return true;

@@ -1,10 +1,13 @@
 #include "app/terminal/pages.h"
 
+#include "app/output.h"
 #include "app/terminal/words.h"
 #include "host/windows/html.h"
 #include "host/windows/http.h"
 #include "host/windows/paths.h"
 #include "host/windows/webaddress.h"
+
+#include <unistd.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -76,13 +79,17 @@ HttpReply Fetch(const PageDriver& page, const PageSignIn& signIn) {
     request.body = page.Body();
     request.method = request.body.empty() ? "GET" : "POST";
     request.replyLimit = maxPageBytes;
+    const bool showsWait = isatty(STDERR_FILENO) != 0;
+    if (showsWait) std::cerr << "Waiting for the page..." << std::flush;
     request.progress = [](HttpPhase, std::uint64_t, std::uint64_t) { return !Interrupted(); };
     std::istringstream headers(page.Headers()); // their lines end in CR LF or in LF
     for (std::string line; std::getline(headers, line);) {
         if (!Trimmed(line).empty()) request.headers += Trimmed(line) + "\r\n";
     }
     if (HttpsServerOf(request.url) == signIn.server) request.headers += signIn.header + "\r\n";
-    return HttpClient::Send(request);
+    HttpReply reply = HttpClient::Send(request);
+    if (showsWait) ClearLine();
+    return reply;
 }
 
 std::optional<std::string> RedirectOf(const HttpReply& reply) {

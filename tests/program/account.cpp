@@ -38,6 +38,16 @@ TEST_F(AccountStep, GivesTheRealmAndSwitchesOnPaystubsOnce) {
         EXPECT_FALSE(File(log).Has(token) || File(log).Has(Pin())) << log;
 }
 
+TEST_F(AccountStep, NamesTheStepThatSetsAPinWhichTheServiceLacks) {
+    ASSERT_EQ(Run({"send"}).code, 0);
+    ASSERT_EQ(Pipe({"page", "reset-pin"}, "page\n1\n").code, 0);
+    const Outcome refused = Run({"account"});
+    EXPECT_EQ(refused.code, 1);
+    EXPECT_THAT(refused.text, HasSubstr("./run update bakery sets it"));
+    EXPECT_EQ(Run({"update"}).code, 0);
+    EXPECT_EQ(Run({"account"}).code, 0);
+}
+
 TEST_F(AccountStep, AVoidStillStopsADeposit) {
     ASSERT_EQ(Run({"send"}).code, 0);
     ASSERT_EQ(Run({"account"}).code, 0);

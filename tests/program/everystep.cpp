@@ -8,6 +8,7 @@
 
 namespace {
 
+using testing::ContainsRegex, testing::Not;
 using StepNames = std::set<std::string>;
 
 struct Use {
@@ -72,6 +73,7 @@ TEST_F(EveryStep, ThatHelpListsIsRun) {
     for (const Use& use : uses) {
         const Outcome outcome = Pipe(use.arguments, use.input);
         EXPECT_TRUE(outcome.code == 0 && outcome.Has(use.prints)) << use.arguments.front() << "\n" << outcome.text;
+        EXPECT_THAT(outcome.text, Not(ContainsRegex("\n [^;\n]{80}"))) << "A table is wider than a terminal.";
         run.insert(use.arguments.front());
     }
     EXPECT_EQ(run, StepsIn(Run({"help"}).text));

@@ -2,6 +2,7 @@
 #include "tests/program/program.h"
 
 #include "app/host/localservice.h"
+#include "app/host/wholefile.h"
 
 #include <gmock/gmock.h>
 
@@ -42,7 +43,7 @@ public:
     // Returns the number of a direct deposit of 03/11/2025 with that status.
     std::string Deposit(const std::string& status) const {
         for (const std::string& line : Listed("03/11/2025")) {
-            if (line.ends_with("direct deposit  " + status)) return std::to_string(std::stoi(line));
+            if (line.ends_with("deposit  " + status)) return std::to_string(std::stoi(line));
         }
         return "none";
     }
@@ -76,8 +77,22 @@ TEST_F(Paychecks, OnlyTheTickedBoxAndOkVoidASentDeposit) {
                 testing::AllOf(HasSubstr("came too late to stop the direct deposit"),
                                HasSubstr("written; the pay is that of 02/25/2025, since a newer paycheck is void; "
                                          "this file has no paycheck for 02/21/2025 to 03/06/2025")));
+    EXPECT_THAT(host::ReadFile(state + "/payroll.log"), HasSubstr("came too late")); // the list shows only a void
     EXPECT_EQ(Held("2025-03-11", true), 2);
     EXPECT_EQ(Held("2025-03-25"), 6); // a void takes nobody off the payroll
+}
+
+TEST_F(Paychecks, WhoeverVoidsAWholePayrollTooLateIsToldThatItIsPaidAgain) {
+    Expect({"send"}, "", 0);
+    today = "2025-03-10";
+    const std::string again = "deposit was voided too late would be paid twice";
+    std::string last;
+    for (const std::string& line : Listed("03/11/2025")) {
+        EXPECT_THAT(last, Not(HasSubstr(again)));
+        last = Expect({"void", std::to_string(std::stoi(line))}, confirmVoid, 0, "The paycheck was voided.");
+        Expect({"send"}, "", 0);
+    }
+    EXPECT_THAT(last, HasSubstr(again));
 }
 
 TEST_F(Paychecks, OnlyAnUnsentOneCanBeDeleted) {

@@ -722,7 +722,6 @@ TEST_F(Payroll, AVoidAfterTheCompanyHasLeftSaysThatTheServiceStillPays) {
     EXPECT_THAT(Pipe({"void", paychecks.at(0)}, confirmVoid).text, HasSubstr("pays its deposit"));
 }
 
-// The service knows the payroll items under other IDs by then.
 TEST_F(Payroll, ABackupFromBeforeTheTaxServiceEndedAndBeganAgainCanVoidAPaycheck) {
     Expect({"send"}, 0);
     Copy("bakery.company", "backup");

@@ -60,7 +60,7 @@ TEST_F(SignUpStep, InLateDecemberForNextYear) {
 
 TEST_F(SignUpStep, WithAStartNextYearTheCompanyPaysTheTaxesUntilThen) {
     const std::string whoPays =
-        "pays and files the taxes of paychecks from 01/01/2027 on, and the company itself those of earlier ones and of "
+        "pays the taxes of paychecks from 01/01/2027 on, and the company itself those of earlier ones and of "
         "all in the upload that made the tax service active";
     const std::string advice = "./run pay cafe";
     today = "2026-10-05";
@@ -80,6 +80,18 @@ TEST_F(SignUpStep, WithAStartNextYearTheCompanyPaysTheTaxesUntilThen) {
         EXPECT_EQ(after.Has("All is sent."), step == std::string("pay")) << after.text;
         EXPECT_EQ(after.Has(whoPays), step == std::string("status")) << after.text;
     }
+    today = "2028-01-04"; // when the last forms of 2027 are due
+    const Outcome nextYear = Run({"status", "cafe"});
+    EXPECT_TRUE(nextYear.Has(whoPays)) << nextYear.text;
+}
+
+TEST_F(SignUpStep, APayrollThatIsStillToBePaidFollowsTheUpload) {
+    today = "2025-12-29";
+    const Outcome stopped = Pipe(
+        {"sign-up", "cafe"},
+        Application() + On(19921, "choose 185\n") + Next({20023, 19946}) + Employees() + Next({19922, 19905, 19956}) +
+            On(19991, "choose 183\n") + "pane 19993\ncancel\n" + "box 10175/238\nbox 10175/236\nno\n");
+    EXPECT_TRUE(stopped.Has("answer Yes all the same: ./run pay cafe")) << stopped.text;
 }
 
 TEST_F(SignUpStep, WithAStartNextQuarterEachPayrollUntilThenNamesWhoPaysItsTaxes) {

@@ -33,23 +33,29 @@ struct SignUpScript {
                Next({19954, 19953, 19954, 19953, 19954, 19953, 19954, 19955}) + "box 10175/110\nyes\n";
     }
 
-    // `totals` is what that step prints for the quarter; a row that it lacks stands for 0.
-    static std::string QuarterFrom(std::string totals) {
+    // Types the amount that `field` asks for. `totals` is what that step prints for the quarter; a row that it lacks
+    // stands for 0.
+    static std::string Type(std::int32_t field, std::string totals, const std::string& row) {
         totals.resize(std::min(totals.find("\nTax payments for this period"), totals.size())); // has rows of that name
-        enum Column { Wages, Tax };
-        const auto type = [&](std::int32_t field, const std::string& row, Column column) {
-            const std::size_t found = totals.find(row);
-            std::string amounts[] = {"0", "0"};
-            if (found != totals.npos)
-                std::istringstream(totals.substr(found + row.size())) >> amounts[Wages] >> amounts[Tax];
-            return "type " + std::to_string(field) + " " + amounts[column] + "\n";
-        };
-        return On(19927, type(18253, "Federal income tax", Tax) + type(18244, "Social Security, withheld", Wages) +
-                             type(18245, "Medicare, withheld", Wages)) +
-               On(19985, type(18390, "NY - Withholding", Tax)) + On(19985, type(18373, "NY - Disability", Wages)) +
-               On(19985, type(18373, "NY - Unemployment Company", Wages)) +
-               On(19985, type(18390, "NY - City Resident", Tax)) +
-               On(19985, type(18391, "NY - Commuter District", Tax));
+        std::string wages = "0";
+        std::string tax = "0";
+        if (const std::size_t found = totals.find(row); found != totals.npos)
+            std::istringstream(totals.substr(found + row.size())) >> wages >> tax;
+        const bool asksForWages = field == 18244 || field == 18245 || field == 18373;
+        return "type " + std::to_string(field) + " " + (asksForWages ? wages : tax) + "\n";
+    }
+
+    static std::string FederalAmounts(const std::string& totals) {
+        return On(19927, Type(18253, totals, "Federal income tax") + Type(18244, totals, "Social Security, withheld") +
+                             Type(18245, totals, "Medicare, withheld"));
+    }
+
+    static std::string QuarterFrom(const std::string& totals) {
+        return FederalAmounts(totals) + On(19985, Type(18390, totals, "NY - Withholding")) +
+               On(19985, Type(18373, totals, "NY - Disability")) +
+               On(19985, Type(18373, totals, "NY - Unemployment Company")) +
+               On(19985, Type(18390, totals, "NY - City Resident")) +
+               On(19985, Type(18391, totals, "NY - Commuter District"));
     }
 
     static std::string TaxesDue(std::int32_t stateTaxes) {

@@ -65,13 +65,16 @@ std::string PromptAtEndOf(const std::string& shown) {
 
 } // namespace
 
-// For the panes of the sign-up that ask for the amounts of a quarter, as the step "totals" prints them.
+// For the panes of the sign-up that ask for the amounts of a quarter, as the step "totals" prints them. The pane of a
+// state's tax shows its name, which may have changed.
 std::string Clerk::NextAmount(const std::string& window) {
-    const std::string heading = "Federal Amounts of Quarter ";
-    if (const std::size_t quarter = window.find(heading); quarter != window.npos) {
-        const std::string number(1, window[quarter + heading.size()]);
+    static const std::regex heading(R"((Federal|State) Amounts of Quarter (\d) ==\n  (.*)\n(?:  Enter .*\n)?  (\d+) )");
+    const std::string text = WithoutProgress(window);
+    if (std::smatch pane; std::regex_search(text, pane, heading)) {
+        const std::string totals = Run({"totals", today.substr(0, 4), pane[2], m_company}).text;
         m_amounts.clear();
-        m_amounts.str(SignUpScript::QuarterFrom(Run({"totals", today.substr(0, 4), number, m_company}).text));
+        m_amounts.str(pane[1] == "Federal" ? SignUpScript::FederalAmounts(totals)
+                                           : SignUpScript::Type(std::stoi(pane[4]), totals, pane[3]) + "next\n");
     }
     std::string line = leave;
     while (std::getline(m_amounts, line) && line.starts_with("pane")) {
