@@ -97,18 +97,17 @@ bool WarnOfMissingPayments(const Connection& connection) {
 bool PaymentsWait() { return !std::ranges::all_of(host::WaitingVendorPayments(), &host::VendorCheck::isVoid); }
 
 // The rest can fail after the vendors are paid, and the advice may be to try again.
-void WarnOfPayingAgain(const std::string& company) {
-    if (PaymentsWait()) return;
-    std::cout << "The vendor payments are sent. Do not repeat this step, which would pay the vendors again: ./run send "
-              << company << " sends any payroll that still waits.\n";
-}
-
 int SendPayments(const Connection& connection, const std::string& company) try {
     const int result = SendWaiting(connection, company);
-    if (result != 0) WarnOfPayingAgain(company);
+    if (result != 0 && !PaymentsWait()) {
+        std::cout << "The vendor payments are sent. Do not repeat this step, which would pay the vendors again: ./run "
+                     "send "
+                  << company << " sends any payroll that still waits.\n";
+    }
     return result;
-} catch (...) {
-    WarnOfPayingAgain(company);
+} catch (...) { // the company file may not be readable
+    std::cout << "Before you repeat this step, see whether ./run paychecks " << company
+              << " lists the vendor payments as sent. If so, the step would pay the vendors again.\n";
     throw;
 }
 

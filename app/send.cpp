@@ -51,9 +51,9 @@ host::SendReport Update() {
 // `pay` has written its payroll when it sends it, and would write another one.
 const char* Repetition(Next next) { return next == Next::NewPayroll ? "run this step again" : "send again"; }
 
-// For a company that does not need the update. Returns false if the user has interrupted it.
+// For a company that does not need the update. Returns false if the user has cancelled it.
 bool GoesOnWithoutUpdate() {
-    if (terminal::EverInterrupted()) return false;
+    if (IsCancelled()) return false;
     std::cout << "The company pays its employees itself, so the payroll goes on without that update.\n\n";
     return true;
 }
@@ -107,6 +107,7 @@ void PrintMayHavePaid(Next next) {
 // A late payroll is recreated if the user declines to send it as it is, or if its deposits are too old. A user who
 // cancels leaves it unchanged, and sends nothing else either.
 host::SendReport SendOrRenew(bool mayRepeat = false) {
+    Terminal().CancelWorkWithQuestions(); // the exchange can ask for an account that the service's changes name
     const host::SendReport result = host::SendPayroll(TextPrinter(mayRepeat), IsCancelled);
     if (result.heldBack != host::HeldBack::TooLate || IsCancelled()) return result;
     const host::Payrolls late = host::LateNeverSent();

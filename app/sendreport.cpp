@@ -257,7 +257,7 @@ void PrintWhoPaysTaxes() {
     std::cout << "The payroll service pays the taxes of paychecks from " << DayText(GetOnTaxServiceDate())
               << " on, and the company itself those of earlier ones and of all in the upload that made the tax service "
                  "active, unless the service has withdrawn them before. The service files the forms of periods that "
-                 "end after that day, and the company itself the earlier ones.\n";
+                 "end in the quarter of that day or later, and the company itself the earlier ones.\n";
 }
 
 void ReportPendingTaxService(const std::string& company) {

@@ -57,7 +57,9 @@ void TerminalDesk::EndScript() {
     CheckScript();
 }
 
-bool TerminalDesk::MustStop() const { return terminal::Interrupted() || !m_answers.Failure().empty(); }
+bool TerminalDesk::MustStop() const {
+    return terminal::Interrupted() || !m_answers.Failure().empty() || (m_cancelsWork && IsCancelled());
+}
 
 void TerminalDesk::EndLine() {
     if (m_shown.empty()) return;
@@ -194,7 +196,7 @@ bool TerminalDesk::Working(const Progress& progress) {
     if (progress.total <= 0) ShowStep(progress.caption);
     else if (progress.done < progress.total) ShowStep(progress.caption + " " + percent());
     else EndLine(); // what is printed next may not pass through the desk
-    if (!progress.canCancel || !(MustStop() || (m_cancelsWork && IsCancelled()))) return true;
+    if (!progress.canCancel || !MustStop()) return true;
     terminal::ClearInterrupt();
     return false;
 }

@@ -43,6 +43,7 @@ using Outcome = EFileResult::Outcome;
 constexpr std::int32_t originalReturn = 1; // a form's number; there are no amended ones
 constexpr char notApplied[] = "A response of the filing service could not be saved, or concerns a tax or form "
                               "that this program does not know. Synchronise again.";
+constexpr char stepCancelled[] = "The step was cancelled.";
 constexpr char tokenBeforeReset[] = "EFILE_TOKEN_BEFORE_RESET"; // a company preference; "" when no reset is under way
 
 EFileResult NotSent(std::string reason) { return {Outcome::NotSent, std::move(reason)}; }
@@ -405,7 +406,7 @@ EFileResult EFiling::Settle() {
     if (!result) return NotSent((waited ? "An earlier payment or form had no answer yet. " : "") + result.reason);
     // A synchronisation that is done has a reason only if it has entered records, which the user should see first.
     if (!result.reason.empty()) return NotSent(result.reason);
-    return m_isCancelled && m_isCancelled() ? NotSent("The step was cancelled.") : result;
+    return IsCancelled() ? NotSent(stepCancelled) : result;
 }
 
 EFileResult EFiling::Submit(EFP::EFPTransaction& transaction, const std::function<bool()>& rollBack) {
@@ -458,7 +459,9 @@ EFileResult EFiling::FileAndPay(const TaxFormKind& form, const TaxPeriod& period
 DateType32 PeriodStillToFile(const TaxFormKind& form) {
     if (form.IsW2()) return {}; // the company keeps no record of these forms
     const TaxPeriod period = PeriodToFile(form);
-    return PSIsInOnServiceQtr(period.end) || IsFiled(form, period) ? DateType32() : period.end;
+    const ReadWatch reads;
+    const bool isDone = PSIsInOnServiceQtr(period.end) || IsFiled(form, period);
+    return isDone || reads.Failed() ? DateType32() : period.end;
 }
 
 EFileResult EFiling::File(const TaxFormKind& form, bool withPayment) {
@@ -470,6 +473,7 @@ EFileResult EFiling::File(const TaxFormKind& form, bool withPayment) {
     if (IsFiled(form, period)) return NotSent("The form has been filed for its last period already.");
     if (WantsToAddJobTitles(form.name, GetStateTypeFromString(form.agency), period.start, period.end))
         return NotSent("The form needs the employees' job titles.");
+    if (IsCancelled()) return NotSent(stepCancelled);
     if (withPayment) return FileAndPay(form, period);
 
     const ByteArray data = FormData(form, period);

@@ -40,7 +40,7 @@ DateType32 PeriodStillToFile(const TaxFormKind& form);
 class EFiling {
 public:
     // Also throws if the company has no e-file and e-pay, or another user has the lock. `isCancelled` says whether the
-    // user wants nothing sent. It is asked before a submission, when the window of what never arrived has closed.
+    // user wants nothing sent. It is called after each question that comes before a submission.
     explicit EFiling(bool (*isCancelled)() = nullptr);
     ~EFiling();
 
@@ -58,6 +58,7 @@ public:
 private:
     std::string EnterMissing(const std::vector<EfeReceipt>& receipts);
     void UndoRaisedToken();
+    bool IsCancelled() const { return m_isCancelled && m_isCancelled(); }
     EFileResult Settle();
     EFileResult FileAndPay(const TaxFormKind& form, const TaxPeriod& period);
     EFileResult Submit(EFP::EFPTransaction& transaction, const std::function<bool()>& rollBack);

@@ -46,6 +46,9 @@ TEST_F(HostEFiling, MissingJobTitlesStopAStateFormUnlessTheyAreLeftForLater) {
         values = {{"user", "clerk"}, {"password", "heron"}};
         return true;
     });
+    static std::int32_t checks = 0;
+    desk.AnswerText("on these forms: NY-1.", "Later"); // as whoever leaves the question does
+    EXPECT_FALSE(host::EFiling([] { return ++checks == 2; }).File(*host::FindTaxFormKind("NY-1"), false));
     for (const bool later : {false, true}) {
         desk.AnswerText("on these forms: NY-1.", later ? "Later" : "Add Now");
         EXPECT_EQ(static_cast<bool>(host::EFiling().File(*host::FindTaxFormKind("NY-1"), false)), later);

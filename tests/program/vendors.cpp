@@ -77,6 +77,22 @@ TEST_F(Vendors, AreNotSentWhenTheUserLeavesTheQuestionAboutALatePayroll) {
     }
 }
 
+// The service's changes name an account that has been renamed since the backup was made.
+TEST_F(Vendors, AreNotSentWhenTheUserLeavesAQuestionOfTheExchange) {
+    Run({"show"});
+    const std::string file = state + "/bakery.company";
+    std::filesystem::copy_file(file, file + ".backup");
+    Step({"send"});
+    std::filesystem::rename(file + ".backup", file);
+    std::filesystem::remove_all(state + "/SharedInfo");
+    Sql("UPDATE account SET name = 'Taxes Owed' WHERE name = 'Payroll Liabilities'");
+    Start({"pay-vendors"});
+    ASSERT_TRUE(Shows("form 32100> ")) << shown;
+    Type("\x03");
+    EXPECT_EQ(End(), 1) << shown;
+    EXPECT_EQ(Waiting().size(), 2u) << shown;
+}
+
 TEST_F(Vendors, NoPayrollIsSentWhenTheUserLeavesTheQuestionAboutLatePayments) {
     for (const char* const key : {"\x03", "\x04"}) {
         Start({"pay-vendors", today}); // the payroll that waits is in time
@@ -105,7 +121,7 @@ TEST_F(Vendors, AScriptThatFailsAfterThePaymentsIsToldNotToPayThemAgain) {
     today = "2025-03-10"; // the payroll of the next day waits
     const Outcome failed = Pipe({"pay-vendors", "2025-03-20"}, "box 0\nform 11471\npress Cancel\n");
     EXPECT_EQ(failed.code, 1);
-    EXPECT_THAT(failed.text, HasSubstr("Do not repeat this step"));
+    EXPECT_THAT(failed.text, HasSubstr("the step would pay the vendors again"));
 }
 
 TEST_F(Vendors, OnlyThoseThatTheServiceMayHaveAreNotToBePaidInAnotherWay) {
