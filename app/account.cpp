@@ -65,7 +65,7 @@ int SetUpAccount(const Arguments& arguments) {
     if (!IsFeatureAvailable(FeatureSRK2)) {
         return Fail(
             "Paystubs online were not switched on. The payroll service may lack the company's PIN: ./run update " +
-            company + " sets it. Then try again.");
+            company + " sets it. Type the one in " + Connection::PinPath() + " there, then try again.");
     }
     std::cout << "Paystubs online are switched on.\n";
     return 0;

@@ -99,6 +99,7 @@ bool PaymentsWait() { return !std::ranges::all_of(host::WaitingVendorPayments(),
 // The rest can fail after the vendors are paid, and the advice may be to try again.
 int SendPayments(const Connection& connection, const std::string& company) try {
     const int result = SendWaiting(connection, company);
+    if (result == 0) Terminal().EndScript(); // a failure of the script also leads to the advice below
     if (result != 0 && !PaymentsWait()) {
         std::cout << "The vendor payments are sent. Do not repeat this step, which would pay the vendors again: ./run "
                      "send "

@@ -203,6 +203,7 @@ int ChangeFeature(const Arguments& arguments) {
     const host::WaitingDeposits waiting = host::ReadWaitingDeposits();
     UpdateServiceStatus(feature, status);
     PSOnStatusChange(feature, status, 0);
+    Terminal().EndLine();
     const std::int32_t now = GetFeatureActivationStatus(feature);
     const bool hasLeft = hadService && !HasService();
     if (now != status && !hasLeft) {

@@ -9,6 +9,7 @@
 #include "exchange/summarydata.h"
 #include "exchange/vendordataresponseformatter.h"
 #include "foundation/payrolltracking.h"
+#include "host/dialogkit/form.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/clock.h"
 #include "resources/texts/progress.h"
@@ -127,6 +128,7 @@ PSPalvoSession::VendorPayments PSPalvoSession::CollectVendorPayments() {
 }
 
 bool PSPalvoSession::MaySendVendorPayments() {
+    FormWinUpdate(GetFormWin()); // lets the user cancel, since the payroll exchange may have ended with a question
     if (!m_vendorPaymentsPending || !m_queue->GetShowDD4VInSendCenter() || DidUserCancel()) return false;
     const auto holds = [&log = GetPayStatusObj()](PSStatErrKind kind, PSStatErrCode code) {
         return log.GetErrorKind() == kind && log.GetErrorCode() == code;

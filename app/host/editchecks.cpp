@@ -24,8 +24,8 @@ EditResult Check(IsRestricted isRestricted) {
 std::string WhyRefused(std::int32_t code) {
     if (code == DATE_LATE) return "It is too late for this date. Choose a later one.";
     if (code != DATE_FIRST_OF_QUARTER) return "";
-    return "You answered that not all paychecks of the last quarter have been entered. Only those that were paid in "
-           "that quarter count. If its work is still unpaid, answer Yes: the paychecks for it are of the new quarter.";
+    return "The first payroll of a quarter needs a Yes to that question. Only paychecks that were paid in the last "
+           "quarter count. If its work is still unpaid, answer Yes: the paychecks for it are of the new quarter.";
 }
 
 // With `overridden`, the user is not asked, and those objections don't count.

@@ -93,6 +93,19 @@ TEST_F(Vendors, AreNotSentWhenTheUserLeavesAQuestionOfTheExchange) {
     EXPECT_EQ(Waiting().size(), 2u) << shown;
 }
 
+TEST_F(Vendors, AreNotSentWhenTheUserLeavesTheQuestionAboutTheClock) {
+    Run({"update"}); // signs on for the first time
+    host::LocalService service(state + "/service");
+    service.SetClock(DateToDateAndTime({3, 5, 2025}, 12, 0, 0)); // a day ahead
+    for (const char* const key : {"\x03", "\x04"}) {
+        Start({"pay-vendors"}, service.Address());
+        ASSERT_TRUE(Shows("(Enter = 2) ")) << shown;
+        Type(key);
+        EXPECT_EQ(End(), 1) << shown;
+        EXPECT_EQ(Waiting().size(), 2u) << shown;
+    }
+}
+
 TEST_F(Vendors, NoPayrollIsSentWhenTheUserLeavesTheQuestionAboutLatePayments) {
     for (const char* const key : {"\x03", "\x04"}) {
         Start({"pay-vendors", today}); // the payroll that waits is in time
@@ -117,11 +130,21 @@ TEST_F(Vendors, WhoeverLeavesThePayrollUnsentIsToldNotToPayThemAgain) {
 }
 
 TEST_F(Vendors, AScriptThatFailsAfterThePaymentsIsToldNotToPayThemAgain) {
-    Run({"show"});
-    today = "2025-03-10"; // the payroll of the next day waits
-    const Outcome failed = Pipe({"pay-vendors", "2025-03-20"}, "box 0\nform 11471\npress Cancel\n");
-    EXPECT_EQ(failed.code, 1);
-    EXPECT_THAT(failed.text, HasSubstr("the step would pay the vendors again"));
+    struct Case {
+        const char* day;
+        const char* lines;
+    };
+    constexpr Case cases[] = {{"2025-03-04", "box 0\nleft over\n"},
+                              {"2025-03-10", "box 0\nform 11471\npress Cancel\n"}}; // the payroll is late
+    for (const Case& one : cases) {
+        Run({"reset"});
+        today = cases[0].day;
+        Run({"show"});
+        today = one.day;
+        const Outcome failed = Pipe({"pay-vendors", "2025-03-20"}, one.lines);
+        EXPECT_EQ(failed.code, 1) << failed.text;
+        EXPECT_THAT(failed.text, HasSubstr("the step would pay the vendors again"));
+    }
 }
 
 TEST_F(Vendors, OnlyThoseThatTheServiceMayHaveAreNotToBePaidInAnotherWay) {
