@@ -90,6 +90,7 @@ bool PSPalvoSession::SendEverything() {
     const bool sendsPayroll = payroll && payroll->GetState() != REQUEST_INACTIVE;
     const VendorPayments vendors = CollectVendorPayments();
     bool good = SendPayroll();
+    FormWinUpdate(GetFormWin()); // lets the user cancel, since the payroll exchange may have ended with a question
     if (MaySendVendorPayments() && !SendVendorPayments(vendors)) good = false;
 
     if (PayrollTracking::IsPayrollTrackingEnabled() && COfxPayrollQueue::GetTransferType() != BackgroundTransfer)
@@ -128,7 +129,6 @@ PSPalvoSession::VendorPayments PSPalvoSession::CollectVendorPayments() {
 }
 
 bool PSPalvoSession::MaySendVendorPayments() {
-    FormWinUpdate(GetFormWin()); // lets the user cancel, since the payroll exchange may have ended with a question
     if (!m_vendorPaymentsPending || !m_queue->GetShowDD4VInSendCenter() || DidUserCancel()) return false;
     const auto holds = [&log = GetPayStatusObj()](PSStatErrKind kind, PSStatErrCode code) {
         return log.GetErrorKind() == kind && log.GetErrorCode() == code;

@@ -461,7 +461,8 @@ DateType32 PeriodStillToFile(const TaxFormKind& form) {
     const TaxPeriod period = PeriodToFile(form);
     const ReadWatch reads;
     const bool isDone = PSIsInOnServiceQtr(period.end) || IsFiled(form, period);
-    return isDone || reads.Failed() ? DateType32() : period.end;
+    if (reads.Failed()) throw ReadFailure("The company's payroll service");
+    return isDone ? DateType32() : period.end;
 }
 
 EFileResult EFiling::File(const TaxFormKind& form, bool withPayment) {

@@ -33,6 +33,7 @@ struct EFileResult {
 void RemindOfUnansweredFilings();
 
 // Returns the end of the oldest period that is over and for which the company must still file the form, else zero.
+// Throws std::runtime_error if the company file cannot be read.
 DateType32 PeriodStillToFile(const TaxFormKind& form);
 
 // Holds the payroll lock while it exists: another user's exchange would delete a check that is still on its way.
