@@ -4,7 +4,7 @@
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
-#include "mapping/disburseadvice.h"
+#include "mapping/payitemofline.h"
 #include "mapping/pscptxdownload.h"
 
 #include <string>

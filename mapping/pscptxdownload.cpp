@@ -17,8 +17,8 @@
 #include "host/ofxmodel/objects.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
-#include "mapping/disburseadvice.h"
 #include "mapping/namedictionaries.h"
+#include "mapping/payitemofline.h"
 #include "mapping/pscptx.h"
 #include "mapping/pscutil.h"
 #include "mapping/recordids.h"
@@ -95,7 +95,7 @@ bool FillAccount(const OEPayrollTx& from, TargType& own) {
 
 // --- lines
 
-enum class Part : std::uint8_t { Whole, Major, Minor }; // an accrual is booked as a major and a minor line
+enum class Part : std::uint8_t { Whole, Major, Minor }; // a company-paid accrual has a major and a minor line
 
 // Without the tax service the file takes no payroll items, and may lack those of an earlier withdrawal of taxes.
 bool MayLackPayItems() {

@@ -11,24 +11,24 @@ XmlWriter::XmlWriter(std::string_view root, LineFeeds lineFeeds) : m_lineFeeds(l
 
 void XmlWriter::Open(std::string_view name) {
     m_text += "<" + m_open.emplace_back(name) + ">";
-    EndTag(LineFeeds::AfterContainers);
+    AddLineFeed(LineFeeds::AfterContainers);
 }
 
 void XmlWriter::Open(std::string_view name, std::string_view attribute, Util::TextView value) {
     m_text += "<" + m_open.emplace_back(name) + " " + std::string(attribute);
     m_text += "=\"" + Util::XMLEncode(value).str() + "\">";
-    EndTag(LineFeeds::AfterContainers);
+    AddLineFeed(LineFeeds::AfterContainers);
 }
 
 void XmlWriter::Close() {
     m_text += "</" + m_open.back() + ">";
     m_open.pop_back();
-    EndTag(LineFeeds::AfterContainers);
+    AddLineFeed(LineFeeds::AfterContainers);
 }
 
 void XmlWriter::Element(std::string_view name, Util::TextView value) {
     m_text += ElementXml(name, value);
-    EndTag(LineFeeds::AfterValues);
+    AddLineFeed(LineFeeds::AfterValues);
 }
 
 void XmlWriter::Number(std::string_view name, std::int64_t value) {
@@ -40,8 +40,8 @@ Util::TString XmlWriter::Finish() {
     return m_text;
 }
 
-void XmlWriter::EndTag(LineFeeds kind) {
-    if (m_lineFeeds == kind || m_lineFeeds == LineFeeds::Everywhere) m_text += '\n';
+void XmlWriter::AddLineFeed(LineFeeds after) {
+    if (m_lineFeeds == after || m_lineFeeds == LineFeeds::Everywhere) m_text += '\n';
 }
 
 std::string ElementXml(std::string_view name, Util::TextView value) {

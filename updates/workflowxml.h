@@ -43,7 +43,7 @@ public:
     Util::TString Finish(); // closes the root
 
 private:
-    void EndTag(LineFeeds kind);
+    void AddLineFeed(LineFeeds after); // if the message has one there
 
     LineFeeds m_lineFeeds;
     std::string m_text;

@@ -201,7 +201,7 @@ InitialPSDataResultType Exchange(const QueueGuard& queue, DateType32 filingStart
     return IsSignOnDateOutOfTolerance() ? InitialDataClockDiffers : InitialDataNotSent;
 }
 
-InitialPSDataResultType GoOnline(DateType32 today) {
+InitialPSDataResultType FinishInitialSend(DateType32 today) {
     CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
     const DateType32 from = std::max(GetOnTaxServiceDate(), today);
     if (!prefs.SetPSOnlineActiveDate(from)) {
@@ -300,7 +300,7 @@ InitialPSDataResultType SendInitialPSData(bool startsNextQuarter, bool fileThisQ
     const CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
     const bool isActive = DirectDepositIsActive() && (TaxServiceIsActive() || !taxPending);
     const bool setupIsElsewhere = prefs.GetFullSetup() && prefs.GetSetupStep() != sendingSetupStep;
-    if (isActive && !setupIsElsewhere) return result == InitialDataSent ? GoOnline(today) : result;
+    if (isActive && !setupIsElsewhere) return result == InitialDataSent ? FinishInitialSend(today) : result;
     if (!startsNextYear && !ResetPayrollServiceTxInfo(today)) Log::CheckFailed("ResetPayrollServiceTxInfo(today)");
     return InitialDataNotActivated;
 }

@@ -38,7 +38,7 @@ namespace {
 
 bool inWizard = false;
 
-bool IsConnected() {
+bool EnsureConnected() {
     const auto test = [](std::int32_t dial) {
         const WaitCursor waiting;
         return OLPayrollCheckICConnection(dial);
@@ -196,7 +196,7 @@ void CWizApply::UseMailAddressAsStreet() {
 void CWizApply::Run(bool standalone) {
     if (!ApproveLaunchFeature(ProgramFeature::Payroll, 0, true).ApproveAll().Succeeded()) return;
     if (standalone && !CloseAllWindows(true, false, nullptr)) return;
-    if (m_type != ApplyPayrollChoices && !IsConnected()) return;
+    if (m_type != ApplyPayrollChoices && !EnsureConnected()) return;
     VXPLock lock;
     if (!lock.LockFeature(nullptr, true)) return;
     const WizardResources resources;

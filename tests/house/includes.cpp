@@ -16,7 +16,7 @@ namespace fs = std::filesystem;
 // whether what is needed can simply move down.
 const std::map<std::string, std::set<std::string>> mutualHeaders = {
     // The exchange has the mapping and the sync manager fill its requests and read its responses.
-    {"mapping/disburseadvice.h", {"exchange"}},
+    {"mapping/payitemofline.h", {"exchange"}},
     {"mapping/pscprefs.h", {"exchange"}},
     {"mapping/pscptxdownload.h", {"exchange"}},
     {"mapping/pscutil.h", {"exchange"}},

@@ -1,4 +1,4 @@
-#include "mapping/disburseadvice.h"
+#include "mapping/payitemofline.h"
 
 #include "foundation/ofxtext.h"
 #include "host/ledgerentries/payitem.h"
