@@ -19,6 +19,7 @@
 #include "service/behaviours.h"
 #include "service/firstuploadmarks.h"
 #include "service/payrollstatus.h"
+#include "service/psdates.h"
 #include "service/psdebug.h"
 #include "service/psids.h"
 #include "service/psverify.h"
@@ -50,9 +51,8 @@ std::optional<std::int32_t> KindOf(ItemType type) {
 bool ShowsDirectDeposit() { return COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter(); }
 bool ShowsVendorPayments() { return COnlineFeatureSendStatus::GetShowDD4VInSendCenter(); }
 
-// A tax service that began with an update, and not with a sign-up, has given no IDs. With direct deposit alone, only
-// the payroll items that were changed have one. Items that nobody has used can do without, unless they are to be sent:
-// a host marks a new item, but gives it no ID.
+// A tax service that began with an update may have left payroll items without an ID. Those that nobody has used can do
+// without, unless they are to be sent: a host may mark a new item without giving it one.
 bool AnyPayrollItemNeedsServiceID() {
     DQEWrapper query;
     query.SetTrans(RowKind::PayItems);
@@ -208,6 +208,7 @@ bool COnlineSendManager::IsThereNothingToSend() const {
 
 bool COnlineSendManager::Init(bool stopBeforeFundingQuestions, bool withWarnings) {
     m_warningsPassed = false;
+    m_asksAboutFunding = withWarnings && !stopBeforeFundingQuestions;
     if (m_initFailed || !m_pSendQueue || !CanSendHere(IsFromSendCenter())) return false;
     const PayrollServiceTransferType type = COfxPayrollQueue::GetTransferType();
     if (type == OstrelTransfer && !CreateCompanyAdjustmentTxns()) return false;
@@ -304,6 +305,17 @@ bool COnlineSendManager::AskAboutLateFunding(CPayrollDataRequestSummary& summary
     return ShowsDirectDeposit() || ShowsVendorPayments();
 }
 
+// What was in time when the Send Center was opened can be late by now, or too old for the service.
+bool COnlineSendManager::RepeatOutdatedWarnings() {
+    const auto summary = m_warningsPassed && m_asksAboutFunding ? GetDataSummary() : nullptr;
+    const auto fundingDays = static_cast<std::int16_t>(GetFundingModelFromDB());
+    if (!summary || summary->GetWarningCutoffDate() == GetCutoffDateForWarning(fundingDays)) return true;
+    const bool sendsPayroll = GetItemOfType(PayrollData)->GetState() != REQUEST_INACTIVE; // a host can leave it out
+    if (!sendsPayroll && summary->GetVendorRequestSummary().GetUnsentCount() == 0) return true;
+    m_warningsPassed = summary->Calculate() && ShowSendWarnings(/*stopBeforeFundingQuestions=*/false);
+    return m_warningsPassed;
+}
+
 // --- the send
 
 bool COnlineSendManager::GoOnline(PSStatusLog& log) {
@@ -312,7 +324,7 @@ bool COnlineSendManager::GoOnline(PSStatusLog& log) {
     const bool hasTaxService = TaxServiceIsInUse();
     const OnlineConnectionGuard connection;
     // The service may have ended while the Send Center was open.
-    if (!m_pSendQueue || !CanSendHere(IsFromSendCenter())) return false;
+    if (!m_pSendQueue || !CanSendHere(IsFromSendCenter()) || !RepeatOutdatedWarnings()) return false;
     if (exchange && !RunExchange(log)) return false;
     const std::int32_t result = getUpdate && m_type != PinCheckTransfer ? GetPayrollUpdate() : 0;
     if (hasTaxService) RecordPayrollUpdate(result);

@@ -51,7 +51,8 @@ public:
     bool Init(std::uint8_t stopBeforeFundingQuestions); // returns false if nothing may be sent
     // Also shows the outcome to the user. The payroll was sent if afterwards GetStatusLog() has a successful code and
     // GetItemOfType(PayrollData) is null: the update before it can hold it back. The result does not show this, since
-    // it is also false if a vendor payment could not be booked.
+    // it is also false if a vendor payment could not be booked. If a cut-off has passed since Init(false), the warnings
+    // and questions of Init come again first.
     bool GoOnline();
     const PSStatusLog& GetStatusLog() const { return m_log; } // of the last GoOnline
     // In place of Init, prepares an update alone, without questions: no payroll is sent, and no vendor is paid. After

@@ -68,7 +68,8 @@ public:
     bool IsThereNothingToSend() const; // true if only vendor payments are enabled and none is waiting
 
     // --- for the queue and its session
-    // Whether Init has succeeded for this queue, with the warnings if they were wanted. Without that no vendor is paid.
+    // Whether Init has succeeded for this queue, with the warnings if they were wanted, and GoOnline has not stopped at
+    // them since. Without that no vendor is paid.
     bool HavePassedWarnings() const { return m_warningsPassed; }
     COLSMessageHandler* GetMessageHandler() const { return m_handler; }
     bool GetPin(char* pin, std::uint32_t limit) { return GetPinFromHandler(m_handler, pin, limit); }
@@ -88,6 +89,7 @@ private:
     bool ShowSendWarnings(bool stopBeforeFundingQuestions);
     void DropPaymentsThatAreTooOld(CPayrollDataRequestSummary& summary);
     bool AskAboutLateFunding(CPayrollDataRequestSummary& summary);
+    bool RepeatOutdatedWarnings();
     bool CheckServiceLiabilityFunds(const CPayrollDataRequestSummary& summary);
     bool RunExchange(PSStatusLog& log);
     std::int32_t GetPayrollUpdate();
@@ -98,6 +100,7 @@ private:
     bool m_firstDataItem = true;
     bool m_initFailed = false; // service IDs could not be assigned
     bool m_warningsPassed = false;
+    bool m_asksAboutFunding = false;         // as requested in Init
     const PayrollServiceTransferType m_type; // as requested; with DefaultTransfer each queue chooses its own
     COLSMessageHandler* m_handler;
 };

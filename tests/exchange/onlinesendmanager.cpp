@@ -275,6 +275,39 @@ TEST_F(SendManager, LatePayrollIsSentOnlyWhenConfirmed) {
     EXPECT_FALSE(COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter());
 }
 
+TEST_F(SendManager, ASendCenterThatWasOpenedInTimeAsksAgainWhenItSendsLate) {
+    const DateType32 payday = example::PayDates({}).back();
+    const struct {
+        DateType32 sentOn;
+        std::uint32_t warning;
+    } cases[] = {{payday, OLSMessage::WarnLatePayroll}, {DateAdd(payday, 8), OLSMessage::WarnRestrictedPayments}};
+    for (const auto& one : cases) {
+        StopClockAt(DateSub(payday, 7));
+        handler.received.clear();
+        const auto manager = Make();
+        ASSERT_TRUE(manager->Init(false, true));
+        EXPECT_TRUE(handler.received.empty());
+        StopClockAt(one.sentOn);
+        PSStatusLog status;
+        EXPECT_FALSE(manager->GoOnline(status));
+        EXPECT_EQ(handler.received, std::vector{one.warning});
+    }
+    EXPECT_TRUE(service.Posts().empty());
+}
+
+TEST_F(SendManager, ALatePayrollThatTheHostLeavesOutDoesNotHoldUpTheUpdate) {
+    const DateType32 payday = example::PayDates({}).back();
+    StopClockAt(DateSub(payday, 7));
+    const auto manager = Make();
+    ASSERT_TRUE(manager->Init(false, true));
+    manager->EnableRequest(PayrollData, false);
+    StopClockAt(payday);
+    PSStatusLog status;
+    EXPECT_TRUE(manager->GoOnline(status));
+    EXPECT_EQ(std::ranges::count(handler.received, OLSMessage::WarnLatePayroll), 0);
+    EXPECT_EQ(service.Posts().size(), 1u);
+}
+
 TEST_F(SendManager, TheLatePayrollIsThatOfACheckWhileTheDepositsAreInTime) {
     const DateType32 payday = example::PayDates({}).back(), today = DateSub(payday, 7);
     StopClockAt(today);
