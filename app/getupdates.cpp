@@ -24,7 +24,7 @@ namespace fs = std::filesystem;
 
 std::uint32_t TableVersion() { return VexleyValidator().GetCurrentTaxTableVersion(nullptr); }
 
-// The step may have waited for another one, which has installed a table meanwhile.
+// The step may have waited for another one, which has installed a table meanwhile. Returns 0 if that is damaged.
 std::uint32_t ReloadTable() { return LoadTaxTable() ? TableVersion() : 0; }
 
 // The library's result does not say whether the tax table was installed, so `done` comes from its message.

@@ -9,6 +9,7 @@
 #include "host/commandhub/runner.h"
 #include "host/confirmkit/confirm.h"
 #include "host/corekit/factories.h"
+#include "host/corekit/filemonitor.h"
 #include "host/corekit/log.h"
 #include "host/corekit/status.h"
 #include "host/desk/desk.h"
@@ -53,7 +54,7 @@ namespace fs = std::filesystem;
 
 const fs::path shipped = fs::path(SHIPPED_FILES);
 
-// Copies the shipped files into the application folder; existing files are kept.
+// Copies the shipped files into the application folder. Existing files are kept unless `fresh` is set.
 void PlaceFiles(const Settings& settings) {
     fs::create_directories(settings.folder);
     fs::permissions(settings.folder, fs::perms::owner_all);
@@ -81,6 +82,16 @@ void ConvertOldFile(std::int32_t dataVersion) {
     if (!WendraUpdateData(static_cast<std::uint32_t>(dataVersion)))
         refuse("The amounts of its sign-up could not be converted. Try again, or restore a backup copy.");
 }
+
+// Another process can install a new tax table. If its file cannot be read, the loaded table stays, since a wizard may
+// be using it.
+class TaxTableListener final : public FileSystem::FileMonitorListener {
+    void FileChanged(const char* path) override {
+        const auto text = ReadWholeFile(path);
+        if (auto table = text ? ParseTaxTable(*text) : std::nullopt) CTaxTable::Fill(std::move(*table));
+    }
+};
+TaxTableListener taxTableListener;
 
 std::int32_t ShowWorkersCompReport(const CArguments&, const VXCommandMap*) {
     VXInfoMsgO({HERE}, "This program has no workers compensation summary report.");
@@ -143,6 +154,8 @@ void Start(const Settings& settings) {
     PlaceFiles(settings);
     SetAppFolder(settings.folder);
     if (!LoadTaxTable()) Log::Error("The tax table is missing or damaged; the next payroll update replaces it");
+    FileSystem::FileMonitor::EndMonitoring(&taxTableListener); // of an earlier start
+    FileSystem::FileMonitor::BeginMonitoringFile(AppFolder() + installedTaxTable, &taxTableListener);
     TrackingLines::Register();
     OutputKit::Register();
     RegisterTenancy();
@@ -202,6 +215,7 @@ void Stop() {
     CloseCompany();
     CNotifyFlexSubsSvcStatusChangeHandler::Delete();
     ServicesGuideFileMonitor::ReleaseMonitor();
+    FileSystem::FileMonitor::EndMonitoring(&taxTableListener);
     VXCommands()->Clear();
     SetCommandFactory({});
     UnloadHelper::UnloadAll();

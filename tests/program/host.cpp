@@ -17,7 +17,10 @@
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
+#include "host/wagecalc/taxtable.h"
 #include "host/windows/clock.h"
+#include "host/windows/messagequeue.h"
+#include "host/windows/paths.h"
 #include "service/featurestatuschange.h"
 #include "service/fsfeatures.h"
 #include "service/psdates.h"
@@ -131,6 +134,21 @@ TEST_F(Closing, NoCommandOfTheLibraryOutlivesIt) {
         for (const char* name : {"vxw:workers_comp_setup", "vxw:process_payroll_usage_data"})
             EXPECT_EQ(IsKnownCommand(name), running) << name;
         host::Stop();
+    }
+}
+
+using TaxTable = PayrollTest;
+
+TEST_F(TaxTable, OfAnotherProcessIsTakenOverUnlessItIsDamaged) {
+    const std::string name = "Components/Payroll/TaxTable.ini", version = "22450";
+    std::string text = ReadWholeFile((Folder() / name).c_str()).value_or("");
+    text.replace(text.find(version), version.size(), "224601");
+    for (const std::string& written : {text, text.substr(0, text.size() / 2)}) {
+        WriteFile(name, written);
+        MessageQueue::Post([] {});
+        host::RunMessages();
+        ASSERT_TRUE(CTaxTable::GetTaxTable());
+        EXPECT_EQ(CTaxTable::GetTaxTable()->GetVersion(), 224601u);
     }
 }
 
