@@ -12,6 +12,7 @@
 #include "foundation/moduleinit.h"
 #include "host/corekit/settingstext.h"
 #include "host/desk/desk.h"
+#include "host/filingbridge/payrolllock.h"
 #include "host/storehost/companyfile.h"
 #include "host/windows/http.h"
 #include "host/windows/paths.h"
@@ -53,6 +54,8 @@ void PlaceFiles(const fs::path& files, const fs::path& folder, const std::string
 }
 
 bool Send() {
+    VXPLock lock; // no other user may send meanwhile
+    if (!lock.LockFeature(nullptr, /*warnUser=*/true)) return false;
     SendCenter center;
     if (center.Init(false)) center.GoOnline(); // its result also depends on vendor payments
     // A request that was answered is no longer there.
