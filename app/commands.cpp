@@ -41,7 +41,10 @@ constexpr Command payrollSteps[] = {
      "https://localhost:PORT/payroll/payrollwebexchange.dll\n"
      "The certificate of its authority must be a .pem file in state/service/.",
      SendNewest},
-    {"pay", "[COMPANY]", "pays the next period", "Writes a new payroll, as the application does, and sends it.",
+    {"pay", "[COMPANY]", "pays the next period",
+     "Writes a new payroll, as the application does, and sends it. If that fails, run\n"
+     "it again within five days: it then sends that payroll, and writes no further one\n"
+     "before it is due.",
      WritePayroll},
     {"pay-vendors", "[DATE] [COMPANY]", "pays vendors by deposit",
      "Writes direct deposits to vendors and sends them. They are dated a week ahead,\n"

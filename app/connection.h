@@ -19,13 +19,13 @@ public:
 
     // Return the local service's data for the open company; nothing if it has no account or another service is used.
     std::optional<host::VendorHoldings> VendorHoldings() const;
-    // These are for display after an exchange. If the data cannot be read, they tell the user and return nothing: the
-    // exchange itself is done, and repeating the step because of an error would pay again.
+    // These are for display after an exchange. If the data cannot be read, they tell the user and return nothing: an
+    // error would make the whole step look as if it had failed.
     std::optional<host::ServiceHoldings> HoldingsToShow() const;
     std::optional<host::VendorHoldings> VendorHoldingsToShow() const;
 
-    // Sets the open company's status of either direct deposit or of the tax service at the local service. Returns false
-    // when another service is used.
+    // Sets the open company's status of a feature (DD, DD4V or TFP) at the local service. Returns false when another
+    // service is used.
     bool SetStatus(FSFeature feature, std::int32_t status);
     // Gives the service the day on which the tax service starts, unless it has one. Restored backups ask for it.
     void SetTaxServiceStart(DateType32 day);

@@ -7,7 +7,7 @@
 #include "app/host/host.h"
 #include "app/host/newpayroll.h"
 #include "app/host/paydates.h"
-#include "app/host/sendcenter.h"
+#include "app/host/unfinishedstep.h"
 #include "app/host/waitingpayroll.h"
 #include "app/send.h"
 #include "app/sendreport.h"
@@ -36,15 +36,14 @@ const char* RemarkOn(const host::NewPaycheck& paycheck) {
                : "";
 }
 
-// Two periods can have ended since the last payroll, and a step that is repeated pays one more.
+// Whoever pays again too early pays a period ahead, and after a forgotten payroll everybody stays a period behind.
 void PrintPeriod(const host::NewPayroll& payroll, const std::string& company) {
-    const DateType32 today = GetSystemDate(), first = payroll.firstDay, last = payroll.lastDay;
+    const DateType32 first = payroll.firstDay;
     if (first.IsZero()) return; // only checks in place of deposits
-    std::cout << "It pays the period from " << DayText(first) << " to " << DayText(last);
-    if (first > today) std::cout << ", which has not begun yet";
+    std::cout << "It pays the period from " << DayText(first) << " to " << DayText(payroll.lastDay);
+    if (first > GetSystemDate()) std::cout << ", which has not begun yet";
     std::cout << ".\n";
-    if (DateAdd(last, DateMinusDate(last, first) + 1) < today)
-        std::cout << "The next pay period is over too: ./run pay " << company << " pays it.\n";
+    if (host::NextPayrollIsDue()) std::cout << "The next payroll is due too: ./run pay " << company << " pays it.\n";
 }
 
 void Print(const host::NewPayroll& payroll, DateType32 date, const std::string& company) {
@@ -113,27 +112,13 @@ void WritePaychecks(const std::string& company) {
     Print(payroll, day.Date(), company);
 }
 
-void PrintIsSaved(const std::string& company) {
-    std::cout << "The new payroll is saved. If it is still to be sent, ./run send " << company
-              << " sends it; pay would add another one.\n";
-}
-
-// Sends the payroll that was just written.
-int SendNewPayroll(const Connection& connection, const std::string& company) try {
+int SendNewPayroll(const Connection& connection, const std::string& company) {
     host::PaychecksWereMade();
     host::RunMessages();
-    if (!host::CanSend() && !host::UploadsInBackground()) {
-        std::cout << "The whole payroll is paid by check. Enrol the company to send the next one: "
-                  << EnrolCommand(company) << "\n";
-        return 0;
-    }
-    const int result = SendWaiting(connection, company);
-    if (result != 0 && (host::UploadsInBackground() || host::OnlyUsageDataWaits() || host::PayrollWaits()))
-        PrintIsSaved(company);
-    return result;
-} catch (...) {
-    PrintIsSaved(company); // the error that follows may advise to repeat the step
-    throw;
+    if (host::CanSend() || host::UploadsInBackground()) return SendWaiting(connection, company);
+    std::cout << "The whole payroll is paid by check. Enrol the company to send the next one: " << EnrolCommand(company)
+              << "\n";
+    return 0;
 }
 
 } // namespace
@@ -143,13 +128,24 @@ int WritePayroll(const Arguments& arguments) {
     const state::Session session(company);
     RequireEnrolment(company);
     if (WaitsForSignUp(company)) return 1;
+    // The user wants to pay the period after this one. Its payroll may already be written: by an earlier try that
+    // failed, or by another step while this one waits for its turn.
+    const DateType32 paidUntil = host::PaidUntilBeforeStep();
     const Connection connection;
     Terminal().SupplyPin(Connection::Pin());
-
+    const DateType32 newest = host::NewestPayPeriodEnd();
     if (!SendEarlierPayroll() || !OfferWorkersComp()) {
         std::cout << "No new payroll was written.\n";
         return 1;
     }
-    WritePaychecks(company);
-    return SendNewPayroll(connection, company);
+    if (newest > paidUntil) {
+        std::cout << "The payroll until " << DayText(newest) << " is already written, so this step writes no new one. "
+                  << "Once it succeeds, ./run pay " << company << " pays the next period.\n\n";
+    } else {
+        WritePaychecks(company);
+    }
+    if (const int result = SendNewPayroll(connection, company); result != 0) return result;
+    Terminal().EndScript(); // whoever corrects the script repeats the step
+    host::NoteFinishedStep(host::unfinishedPayroll);
+    return 0;
 }

@@ -5,6 +5,7 @@
 #include "app/example/vendors.h"
 #include "app/format.h"
 #include "app/host/paydates.h"
+#include "app/host/unfinishedstep.h"
 #include "app/host/vendorcomparison.h"
 #include "app/send.h"
 #include "app/state.h"
@@ -96,22 +97,6 @@ bool WarnOfMissingPayments(const Connection& connection) {
 
 bool PaymentsWait() { return !std::ranges::all_of(host::WaitingVendorPayments(), &host::VendorCheck::isVoid); }
 
-// The rest can fail after the vendors are paid, and the advice may be to try again.
-int SendPayments(const Connection& connection, const std::string& company) try {
-    const int result = SendWaiting(connection, company);
-    if (result == 0) Terminal().EndScript(); // a failure of the script also leads to the advice below
-    if (result != 0 && !PaymentsWait()) {
-        std::cout << "The vendor payments are sent. Do not repeat this step, which would pay the vendors again: ./run "
-                     "send "
-                  << company << " sends any payroll that still waits.\n";
-    }
-    return result;
-} catch (...) { // the company file may not be readable
-    std::cout << "Before you repeat this step, see whether ./run paychecks " << company
-              << " lists the vendor payments as sent. If so, the step would pay the vendors again.\n";
-    throw;
-}
-
 // Once its date has come, the void of a payment that was sent recovers nothing, yet takes it out of the books.
 bool WantsVoid(const host::VendorCheck& check) {
     if (check.isVoid || !check.atService || check.date > GetSystemDate()) return true;
@@ -201,11 +186,22 @@ int PayVendors(const Arguments& arguments) {
     const std::vector<host::NewVendorPayment> payments = NewPayments(given.IsValid() ? given : InAWeek());
     if (!host::HasVendorDeposits())
         throw std::runtime_error("The company has no " + MissingService() + ": " + CommandToPay(company));
+    // Another step can write or send payments while this one waits for its turn.
+    const bool waited = PaymentsWait();
+    const std::int64_t paymentsBefore =
+        host::BeforeUnfinishedStep(host::unfinishedVendorPayments, host::NumberOfVendorPayments());
     const Connection connection;
     Terminal().SupplyPin(Connection::Pin());
     if (WarnOfMissingPayments(connection)) return 1;
-    // Running the step again after a failure must not pay the vendors twice.
-    if (!PaymentsWait()) WritePayments(payments);
-    else std::cout << "Earlier vendor payments still wait, so no new ones are written.\n\n";
-    return SendPayments(connection, company);
+    if (waited || host::NumberOfVendorPayments() > paymentsBefore) {
+        std::cout << "Vendor payments are already written, so this step writes no new ones. Once it succeeds, ./run "
+                     "pay-vendors "
+                  << company << " pays the vendors again.\n\n";
+    } else {
+        WritePayments(payments);
+    }
+    if (const int result = SendWaiting(connection, company); result != 0) return result;
+    Terminal().EndScript(); // whoever corrects the script repeats the step
+    host::NoteFinishedStep(host::unfinishedVendorPayments);
+    return 0;
 }

@@ -14,6 +14,7 @@
 #include "app/terminaldesk.h"
 #include "exchange/psqueue.h"
 #include "host/commandhub/runner.h"
+#include "host/filingbridge/payrolllock.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/failedreads.h"
 #include "host/windows/results.h"
@@ -48,7 +49,7 @@ host::SendReport Update() {
     return result;
 }
 
-// `pay` has written its payroll when it sends it, and would write another one.
+// Once `pay` has written its payroll, a send is enough.
 const char* Repetition(Next next) { return next == Next::NewPayroll ? "run this step again" : "send again"; }
 
 // For a company that does not need the update. Returns false if the user has cancelled it.
@@ -188,9 +189,15 @@ void PrintSilentFailure(const char* what, const std::string& advice) {
 bool Upload(const CCommandAndArgs& command, const std::string& company) {
     const bool succeeded = SUCCEEDED(ExecuteCommand(command)) && CompanyFile::LastError().empty();
     Terminal().EndLine();
-    // Without the PIN, an upload gets no changes that another copy of the company file has made.
-    if (!succeeded) PrintSilentFailure("The upload", "Run ./run update " + company + ", then ./run send " + company);
-    return succeeded;
+    if (succeeded) return true;
+    VXPLock lock; // while another user has it, an upload fails and shows nothing
+    LockReturnInfoType refusal;
+    if (!lock.LockFeature(&refusal, false) && refusal.lockStatus == RECORD_IN_USE) {
+        PrintObstacle({.heldBack = host::HeldBack::OtherUser});
+    } else { // without the PIN, an upload gets no changes that another copy of the company file has made
+        PrintSilentFailure("The upload", "Run ./run update " + company + ", then ./run send " + company);
+    }
+    return false;
 }
 
 Outcome SendUsageData(const std::string& company) {
@@ -282,8 +289,7 @@ bool SendEarlierPayroll() {
         return isUpdated || GoesOnWithoutUpdate();
     const Outcome outcome = Send(Next::NewPayroll).payroll;
     if (outcome == Outcome::Sent)
-        std::cout << (host::VendorPaymentsWait() ? "The earlier payroll" : "What waited")
-                  << " is sent. The new payroll follows.\n\n";
+        std::cout << (host::VendorPaymentsWait() ? "The earlier payroll" : "What waited") << " is sent.\n\n";
     return outcome != Outcome::Failed;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
-// Sends the open company's pending payroll. A send first recreates a late payroll, and prints the outcome.
+// Sends the open company's pending payroll and prints the outcome. A late payroll is recreated with a new date, unless
+// the user confirms the old one.
 #include "app/commands.h"
 
 #include <string>
@@ -9,8 +10,7 @@ class Connection;
 // Returns the exit code of the program. `company` is the name that the user gave.
 int SendWaiting(const Connection& connection, const std::string& company);
 
-// Call this before writing a new payroll. Returns false if a payroll is still pending, or if the service turns out to
-// have payroll that the company file lacked.
+// Call this before writing a new payroll. Returns false if that must wait, and has then told the user why.
 bool SendEarlierPayroll();
 
 // Serves the command with which the library has the waiting paychecks sent. It connects if the step has not.

@@ -1,5 +1,5 @@
 #pragma once
-// Direct deposits that the payroll service does not pay, because the company's direct deposit has ended.
+// Direct deposits that the payroll service does not pay, and voids that do not stop a payment.
 #include "app/host/edits.h"
 #include "app/host/sendcenter.h"
 #include "host/corekit/baltype.h"

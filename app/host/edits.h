@@ -22,7 +22,7 @@ enum class EditOutcome : std::uint8_t {
     Done,
     Refused, // by a rule
     InUse,   // another user has locked the record
-    Failed,  // the company file could not be written
+    Failed,  // the company file could not be read or written
 };
 
 struct EditResult {

@@ -37,7 +37,7 @@ void RemindOfUnansweredFilings();
 DateType32 PeriodStillToFile(const TaxFormKind& form);
 
 // Holds the payroll lock while it exists: another user's exchange would delete a check that is still on its way.
-// Everything throws std::runtime_error if the company file cannot be read.
+// Any call can throw std::runtime_error if the company file cannot be read.
 class EFiling {
 public:
     // Also throws if the company has no e-file and e-pay, or another user has the lock. `isCancelled` says whether the

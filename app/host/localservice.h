@@ -166,7 +166,8 @@ public:
     std::vector<std::string> Companies() const;                // their user IDs
     ServiceHoldings Holdings(const std::string& userId) const; // throws std::runtime_error for one it doesn't know
 
-    const std::string& LastCommand() const { return m_lastCommand; } // the last change of an account
+    // The last command of Staff, Channels, SetServices or SetVendorDeposits.
+    const std::string& LastCommand() const { return m_lastCommand; }
 
 private:
     friend class Channels;

@@ -3,6 +3,7 @@
 #include "app/host/paycheckquery.h"
 #include "app/host/paydates.h"
 #include "app/host/readfailure.h"
+#include "app/host/unfinishedstep.h"
 #include "app/host/waitingpayroll.h"
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/postings/paycheck.h"
@@ -174,7 +175,7 @@ bool Write(NewPayroll& payroll, const CheckedPayDate& day) {
     if (payroll.paychecks.empty() && payroll.replaced.empty())
         return Fail(payroll, "Nobody who works here in the next pay period has an earlier paycheck to copy.");
     AddNewEmployees(payroll, paychecks, IncDate(paidUntil), day.Date());
-    return whole.Commit() || FailToWrite(payroll);
+    return (NoteUnfinishedStep(unfinishedPayroll, paidUntil.Raw()) && whole.Commit()) || FailToWrite(payroll);
 }
 
 } // namespace
@@ -183,6 +184,17 @@ NewPayroll WriteNextPayroll(const CheckedPayDate& day) {
     NewPayroll payroll;
     Write(payroll, day);
     return payroll;
+}
+
+DateType32 PaidUntilBeforeStep() {
+    const DateType32 newest = NewestPayPeriodEnd();
+    if (NextPayrollIsDue()) return newest;
+    // Deposits that direct deposit no longer pays become checks along with a new payroll.
+    if (!UnpaidDeposits().empty() || (!DirectDepositIsInUse() && !ReadWaitingDeposits().toPay.empty())) return newest;
+    const std::int64_t before = BeforeUnfinishedStep(unfinishedPayroll, newest.Raw());
+    // A step that goes on failing writes nothing before the next payroll is due.
+    if (before < newest.Raw()) NoteUnfinishedStep(unfinishedPayroll, before);
+    return DateType32::FromRaw(static_cast<std::uint32_t>(before));
 }
 
 bool AnyoneUsesDirectDeposit() {

@@ -42,6 +42,11 @@ struct NewPayroll {
 // Writes all of it or nothing. `day` is the checked NextPayDate. Throws std::runtime_error if a query fails.
 NewPayroll WriteNextPayroll(const CheckedPayDate& day);
 
+// NewestPayPeriodEnd, but without the payroll of an unfinished step, whose note it renews. The step counts as finished
+// once the next payroll is due, or when unpaid deposits are to become checks. Throws std::runtime_error if a query
+// fails.
+DateType32 PaidUntilBeforeStep();
+
 // Whether the next payroll has anybody who is set up for direct deposit. Throws std::runtime_error if a query fails.
 bool AnyoneUsesDirectDeposit();
 

@@ -52,6 +52,8 @@ DateType32 FreeServiceDayFrom(DateType32 day) {
 
 DateType32 EarliestPayDate() { return std::max(DateAdd(GetSystemDate(), daysAhead), FirstDateInTime()); }
 
+DateType32 RegularPayDateAfter(DateType32 paidUntil) { return DateAdd(paidUntil, payPeriodDays + daysToPayDate); }
+
 } // namespace
 
 DateType32 NewestPayDate() {
@@ -80,14 +82,15 @@ DateType32 FirstDateInTime() { return PSNextBusinessDay(static_cast<std::int16_t
 
 DateType32 SoonestPayDate() { return FreeServiceDayFrom(EarliestPayDate()); }
 
+bool NextPayrollIsDue() { return RegularPayDateAfter(NewestPayPeriodEnd()) <= EarliestPayDate(); }
+
 DateType32 NextPayDate() {
     const DateType32 newest = std::max(NewestOfPaid(Col::Date), ReadUnrecordedPayroll().payDate);
     const DateType32 paidUntil = NewestPayPeriodEnd();
     for (const DateType32 date : {newest, paidUntil}) { // in a damaged file, no pay date or period may follow them
         if (!date.IsZero() && !date.IsValid()) throw ReadFailure("The paychecks");
     }
-    const DateType32 regular = DateAdd(paidUntil, payPeriodDays + daysToPayDate);
-    return FreeServiceDayFrom(std::max({regular, IncDate(newest), EarliestPayDate()}));
+    return FreeServiceDayFrom(std::max({RegularPayDateAfter(paidUntil), IncDate(newest), EarliestPayDate()}));
 }
 
 } // namespace host

@@ -12,7 +12,7 @@ DateType32 NewestPayDate(); // zero when there are no paychecks
 DateType32 NewestPayPeriodEnd();
 // Whether the next payroll pays the period of that pay date again, because its paychecks are all void.
 bool IsPaidAgain(DateType32 payDate);
-DateType32 UnrecordedPeriodEnd(); // the same date if only the service has the paychecks of that period, else zero
+DateType32 UnrecordedPeriodEnd(); // NewestPayPeriodEnd if only the service has paychecks of that period, else zero
 
 DateType32 BusinessDayFrom(DateType32 day); // that day, or the next business day
 DateType32 FirstDateInTime();               // the first pay date that the service can still meet
@@ -23,5 +23,6 @@ DateType32 SoonestPayDate();
 // The same for the period after the newest one, as long after its end as usual. So a pay date that a holiday has moved
 // does not move the later ones.
 DateType32 NextPayDate();
+bool NextPayrollIsDue(); // whether its usual pay date is no later than the earliest one that is still possible
 
 } // namespace host

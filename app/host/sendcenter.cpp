@@ -161,7 +161,7 @@ private:
         return vendors.GetUnsentCount() != 0 || vendors.GetVoidedCount() != 0;
     }
 
-    // When payroll and vendor payments are both late, one question covers them, and declining it switches nothing off.
+    // When payroll and vendor payments are both late, one question covers them, and Init fails if it is declined.
     HeldBack WhyNotOpened() const {
         const auto waits =
             std::static_pointer_cast<CPayrollDataRequestSummary>(SummaryOf(COnlineSendManager::PayrollData));

@@ -81,7 +81,8 @@ std::set<std::int32_t> MonthsWithUnsettledPaychecks() {
     return months;
 }
 
-// The first upload brings the payroll of the quarter in which the tax service starts, and what is dated ahead.
+// For dates that the tax service handles: its first upload brings payroll of the quarter in which it starts, and what
+// is dated ahead.
 bool CanBeInFirstUpload(DateType32 date) {
     const std::int32_t quarters = DateToQuarter(date) - DateToQuarter(GetOnTaxServiceDate());
     return quarters == 0 || quarters == 1;

@@ -1,6 +1,7 @@
 #include "app/host/vendorpayments.h"
 
 #include "app/host/readfailure.h"
+#include "app/host/unfinishedstep.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/text.h"
 #include "host/hostbase/query.h"
@@ -68,8 +69,10 @@ std::uint32_t WriteVendorPayment(const NewVendorPayment& payment) {
 }
 
 bool WriteVendorPayments(const std::vector<NewVendorPayment>& payments) {
+    const std::int64_t before = NumberOfVendorPayments();
     RollbackOnExit transaction;
-    return transaction && std::ranges::all_of(payments, WriteVendorPayment) && transaction.Commit();
+    return transaction && std::ranges::all_of(payments, WriteVendorPayment) &&
+           NoteUnfinishedStep(unfinishedVendorPayments, before) && transaction.Commit();
 }
 
 VendorVoid VoidVendorPayment(std::uint32_t record) {
@@ -110,6 +113,12 @@ std::optional<VendorCheck> FindVendorCheck(std::uint32_t record) {
 
 std::vector<VendorCheck> VendorChecks() {
     return ChecksWith({VendorDepositToSend, VendorDepositSent, VendorDepositVoidToSend, VendorDepositFeeCheck});
+}
+
+std::int64_t NumberOfVendorPayments() {
+    return std::ranges::count_if(VendorChecks(), [](const VendorCheck& check) {
+        return !check.isVoid && check.status != VendorDepositFeeCheck;
+    });
 }
 
 std::vector<VendorCheck> WaitingVendorPayments() { return ChecksWith({VendorDepositToSend, VendorDepositVoidToSend}); }

@@ -70,12 +70,25 @@ TEST_F(Bookshop, ReportsItsUsageWhenItUploadsNothingElse) {
     EXPECT_GE(PaychecksAtTheService(), 4u);
 }
 
-TEST_F(Bookshop, AFailedExchangeIsReportedAndDoesNotInviteASecondPayroll) {
+TEST_F(Bookshop, IsToldThatAnOpenCheckupHoldsUpTheUpload) {
+    SecondTerminal other(state);
+    other.Start({"checkup", "bookshop"});
+    ASSERT_TRUE(other.Shows("pane 20002> ")) << other.shown;
+    const Outcome outcome = Run({"send", "bookshop"});
+    EXPECT_EQ(outcome.code, 1);
+    EXPECT_THAT(outcome.text, HasSubstr("Another user is sending or changing"));
+    EXPECT_FALSE(Run({"update", "bookshop"}, "https://localhost:1/payrollwebexchange.dll").Has("Another user"));
+    other.Type("cancel\n");
+    EXPECT_EQ(other.End(), 0);
+}
+
+TEST_F(Bookshop, AFailedExchangeIsReportedAndLeadsToNoSecondPayroll) {
     const std::string nobody = "https://localhost:1/payrollwebexchange.dll";
-    const Outcome paid = Run({"pay", "bookshop"}, nobody);
-    EXPECT_EQ(paid.code, 1);
-    EXPECT_THAT(
-        paid.text, HasSubstr("If it is still to be sent, ./run send bookshop sends it; pay would add another one."));
+    for (const char* const written : {"Payroll of 03/25/2025\n", "The payroll until 03/20/2025 is already written"}) {
+        const Outcome paid = Run({"pay", "bookshop"}, nobody);
+        EXPECT_EQ(paid.code, 1);
+        EXPECT_THAT(paid.text, HasSubstr(written));
+    }
     const Outcome updated = Run({"update", "bookshop"}, nobody);
     EXPECT_EQ(updated.code, 1);
     EXPECT_THAT(updated.text, HasSubstr("The update failed."));

@@ -125,6 +125,23 @@ TEST_F(Paychecks, ALatePayrollThatIsConfirmedKeepsItsDate) {
     EXPECT_EQ(Held("2025-03-11"), 6);
 }
 
+TEST_F(Paychecks, OnePayrollIsWrittenIfTheStepIsRepeatedWhileAWindowIsOpen) {
+    Expect({"show"}, "", 0);
+    today = "2025-03-10";
+    Start({"pay"});
+    ASSERT_TRUE(Shows("form 11471> ")) << shown;
+    SecondTerminal other(state);
+    other.today = today;
+    other.Start({"pay"});
+    ASSERT_TRUE(other.Shows("waits for its end")) << other.shown;
+    Type("tick 114\npress 51\n");
+    EXPECT_EQ(End(), 0) << shown;
+    ASSERT_TRUE(other.Shows("The payroll until 03/20/2025 is already written")) << other.shown;
+    EXPECT_EQ(other.End(), 0);
+    EXPECT_EQ(Held("2025-03-25"), 6);
+    EXPECT_EQ(Held("2025-04-08"), 0);
+}
+
 TEST_F(Paychecks, ALatePayrollIsRecreatedOtherwise) {
     const struct {
         const char* today;

@@ -165,12 +165,15 @@ TEST_F(Payroll, PaysWhoeverWorksInThePeriodAndNamesWhoeverItCannotPay) {
     Expect({"pay"}, 1, "Nobody who works here in the next pay period has an earlier paycheck to copy.\nNo paycheck");
 }
 
-TEST_F(Payroll, SaysWhetherItsPeriodIsAheadAndTheNextOneIsOver) {
+TEST_F(Payroll, SaysWhetherItsPeriodIsAheadAndTheNextOneIsDue) {
     Expect({"pay"}, 0, "to 03/20/2025, which has not begun yet.");
     today = "2025-04-18";
     const Outcome late = Run({"pay"});
-    EXPECT_THAT(late.text, HasSubstr("to 04/03/2025.\nThe next pay period is over too: ./run pay bakery pays it.\n"));
-    EXPECT_THAT(Run({"pay"}).text, AllOf(HasSubstr("to 04/17/2025.\n"), Not(HasSubstr("is over too"))));
+    EXPECT_THAT(late.text, HasSubstr("to 04/03/2025.\nThe next payroll is due too: ./run pay bakery pays it.\n"));
+    EXPECT_THAT(Run({"pay"}).text, AllOf(HasSubstr("to 04/17/2025.\n"), Not(HasSubstr("./run pay"))));
+    today = "2025-05-13"; // after a forgotten payroll, on the usual day for the next one
+    Expect({"pay"}, 0, "to 05/01/2025.\nThe next payroll is due too: ./run pay bakery pays it.\n");
+    EXPECT_THAT(Run({"pay"}).text, AllOf(HasSubstr("to 05/15/2025.\n"), Not(HasSubstr("./run pay"))));
 }
 
 TEST_F(Payroll, ASendThatCannotBeStoredSaysWhy) {
@@ -230,9 +233,14 @@ TEST_F(Payroll, TheGaragePaysWithoutTheServiceAndCanAlwaysSendAgain) {
     EXPECT_THAT(Run({"pay", "garage"}, service.Address()).text, HasSubstr("\nThe payroll still waits to be sent.\n"));
     const Outcome sent = Run({"send", "garage"}, service.Address());
     EXPECT_THAT(sent.text, AllOf(HasSubstr("All is sent."), Not(HasSubstr("had this payroll already"))));
-    for (const char* const written : {"Payroll of 04/22/2025\n", "Payroll of 05/06/2025\n"}) {
-        EXPECT_THAT(
-            Run({"pay", "garage"}, nowhere).text, AllOf(HasSubstr(written), HasSubstr("./run send garage sends it")));
+    // A step that goes on failing writes each payroll when it is due.
+    const std::pair<const char*, const char*> days[] = {
+        {"2025-04-28", "Payroll of 05/05/2025\n"},
+        {"2025-04-28", "is already written, so this step writes no new one"},
+        {"2025-04-30", "Payroll of 05/07/2025\n"}};
+    for (const auto& [day, written] : days) {
+        today = day;
+        EXPECT_THAT(Run({"pay", "garage"}, nowhere).text, HasSubstr(written));
     }
 }
 
@@ -418,6 +426,7 @@ TEST_F(Payroll, AVoidIsAcceptedAfterAReturnToTheTaxServiceWithNewIds) {
         host::Staff(service, bakeryId).StartTaxService(today);
     }
     Expect({"pay"}, 0, "All is sent.");
+    EXPECT_EQ(std::ranges::count(Held().paychecks, true, &host::ServiceHoldings::Entry::voided), 1);
 }
 
 // The company advises no taxes for a void from before the start.
@@ -436,6 +445,7 @@ TEST_F(Payroll, TheVoidOfACheckThatIsInTheCloudIsAcceptedAfterAReturnToTheTaxSer
         host::Staff(service, bakeryId).StartTaxService(today);
     }
     Expect({"pay"}, 0, "All is sent.");
+    EXPECT_EQ(std::ranges::count(Held().paychecks, true, &host::ServiceHoldings::Entry::voided), 1);
 }
 
 TEST_F(Payroll, UploadsGoOnWhileACompanyAppliesForTheTaxService) {
@@ -455,6 +465,8 @@ TEST_F(Payroll, AVoidFromBeforeTheTaxServiceIsSentAfterItsStart) {
     const Outcome paid = Run({"pay", "garage"});
     EXPECT_EQ(paid.code, 0) << paid.text;
     EXPECT_FALSE(paid.Has("Choose a Name")) << "of the payee of the withdrawal";
+    const host::ServiceHoldings held = LocalService(state + "/service").Holdings("100200302");
+    EXPECT_EQ(std::ranges::count(held.paychecks, true, &host::ServiceHoldings::Entry::voided), 1);
 }
 
 TEST_F(Payroll, WaitsUntilTheServiceHasRestoredPayrollThatItLost) {
@@ -771,7 +783,25 @@ TEST_F(Payroll, ALostPinIsReplacedAndADamagedAccountIsReported) {
     EXPECT_THAT(Payrolls(), ElementsAre(first));
 }
 
-// After an error the user repeats the step, which would pay the next period too.
+// People and jobs repeat a step until it succeeds.
+TEST_F(Payroll, AFailedStepThatIsRepeatedPaysNoFurtherPeriod) {
+    Expect({"send"}, 0);
+    const std::string late = "box 0\nbox 0\nform 11471\npress Cancel\n"; // but this payroll is in time
+    for (std::int32_t i = 0; i < 3; ++i) EXPECT_THAT(Pipe({"pay"}, late).text, HasSubstr("was left over"));
+    Expect({"pay"}, 0, "The payroll until 03/20/2025 is already written, so this step writes no new one.");
+    {
+        LocalService service(state + "/service");
+        service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));
+        service.Misbehave("cut", 2, LocalService::Pass::Data);
+        for (std::int32_t i = 0; i < 2; ++i) EXPECT_EQ(Run({"pay"}, service.Address()).code, 1);
+    }
+    today = "2025-03-09";
+    Expect({"pay"}, 0);
+    EXPECT_THAT(Payrolls(), ElementsAre(first, "3/25: 3/7-3/20 x6", "4/8: 3/21-4/3 x6"));
+    EXPECT_EQ(Held().paychecks.size(), 18u);
+}
+
+// After an error the user would think that the payroll was not sent.
 TEST_F(Payroll, IsDoneEvenIfTheServicesDataCannotBeShown) {
     Expect({"send"}, 0);
     sqlite3* account = nullptr;

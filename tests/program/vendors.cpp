@@ -21,6 +21,7 @@ public:
         EXPECT_EQ(outcome.Has("All is sent."), code == 0 && step.front() != "void") << outcome.text;
         return outcome.text;
     }
+    std::int64_t PaidCents() const { return host::LocalService(state + "/service").VendorPayments("100200301").Paid(); }
     Arguments Waiting() const {
         return Sql("SELECT rec FROM trans WHERE vendorDirectDeposit AND directDepositStatus = 0 ORDER BY rec");
     }
@@ -117,7 +118,32 @@ TEST_F(Vendors, NoPayrollIsSentWhenTheUserLeavesTheQuestionAboutLatePayments) {
     }
 }
 
-TEST_F(Vendors, WhoeverLeavesThePayrollUnsentIsToldNotToPayThemAgain) {
+TEST_F(Vendors, ArePaidOnceIfTheStepIsRepeatedAfterAnotherUserHasSentThePayments) {
+    Step({"send"});
+    Start({"checkup"});
+    ASSERT_TRUE(Shows("pane 20002> ")) << shown;
+    EXPECT_THAT(Step({"pay-vendors"}, 1), HasSubstr("Try again when they are done."));
+    Type("cancel\n");
+    EXPECT_EQ(End(), 0) << shown;
+    Run({"send"});
+    EXPECT_EQ(Run({"pay-vendors"}).code, 0);
+    EXPECT_EQ(PaidCents(), 115250);
+}
+
+TEST_F(Vendors, ArePaidOnceIfTheStepIsRepeatedWhileAWindowIsOpen) {
+    Start({"pay-vendors", today});
+    ASSERT_TRUE(Shows("form 32511> ")) << shown;
+    SecondTerminal other(state);
+    other.Start({"pay-vendors"});
+    ASSERT_TRUE(other.Shows("waits for its end")) << other.shown;
+    Type("type 32502 yes\npress OK\n");
+    EXPECT_EQ(End(), 0) << shown;
+    EXPECT_EQ(other.End(), 0);
+    EXPECT_THAT(other.shown, HasSubstr("Vendor payments are already written, so this step writes no new ones."));
+    EXPECT_EQ(PaidCents(), 115250);
+}
+
+TEST_F(Vendors, ArePaidOnceIfTheStepIsRepeatedBecauseThePayrollWasNotSent) {
     Run({"show"});
     today = "2025-05-06"; // the payroll can only be paid in the next quarter
     Start({"pay-vendors"});
@@ -126,10 +152,11 @@ TEST_F(Vendors, WhoeverLeavesThePayrollUnsentIsToldNotToPayThemAgain) {
     ASSERT_TRUE(Shows("(Enter = 2) ")) << shown;
     Type("\x03");
     EXPECT_EQ(End(), 1) << shown;
-    EXPECT_THAT(shown, testing::ContainsRegex("1,152.50 in all.*Do not repeat this step"));
+    Run({"pay-vendors"});
+    EXPECT_EQ(PaidCents(), 115250);
 }
 
-TEST_F(Vendors, AScriptThatFailsAfterThePaymentsIsToldNotToPayThemAgain) {
+TEST_F(Vendors, ArePaidOnceIfTheStepIsRepeatedBecauseItsScriptFailed) {
     struct Case {
         const char* day;
         const char* lines;
@@ -143,7 +170,8 @@ TEST_F(Vendors, AScriptThatFailsAfterThePaymentsIsToldNotToPayThemAgain) {
         today = one.day;
         const Outcome failed = Pipe({"pay-vendors", "2025-03-20"}, one.lines);
         EXPECT_EQ(failed.code, 1) << failed.text;
-        EXPECT_THAT(failed.text, HasSubstr("the step would pay the vendors again"));
+        Run({"pay-vendors"});
+        EXPECT_EQ(PaidCents(), 115250);
     }
 }
 
