@@ -118,12 +118,15 @@ TEST_F(Commands, TheUserStartsOnlySomeWhileAFormIsOpen) {
 TEST_F(Commands, PagesAreShownWithTheirArguments) {
     ScriptedDesk desk;
     bool wasModal = false;
+    std::string title;
     desk.OnPage([&](PageDriver& page) {
         wasModal = page.Arguments()["modal"] == "yes";
+        title = page.Title();
         EXPECT_TRUE(page.IsOpen());
     });
     EXPECT_EQ(ExecuteCommand(CCommandAndArgs("vxw:vxbrowser?URL=a.htm&modal=yes&title=Notes")), 1);
     EXPECT_TRUE(wasModal);
+    EXPECT_EQ(title, "Notes");
     EXPECT_EQ(ExecuteCommand(CCommandAndArgs("vxw:vxhelp?action=show&hapid=HAP_BROKEN_LINK")), 0);
     EXPECT_EQ(desk.pages.size(), 1u); // shown once the caller is done
     MessageQueue::RunWaiting();
@@ -151,7 +154,7 @@ TEST_F(Commands, AlertsAndSettingsAreKept) {
     CompanyFile::Close();
 }
 
-TEST_F(Commands, OneTimeMessagesAreShownOncePerCompany) {
+TEST_F(Commands, OneTimeMessagesAreRememberedInTheirCompany) {
     CompanyFile::Create(":memory:");
     ScriptedDesk desk;
     desk.AnswerMessage(message::RateChangeAfterPaychecks, "Get Help");

@@ -272,6 +272,8 @@ TEST_F(Edits, TheVoidOfAPaycheckThatIsSentAfterTheQuestionIsRefusedOnce) {
     EXPECT_EQ(helper.PreLockValidate(), 0);
     const WriteLockGuard lock(*paycheck);
     EXPECT_EQ(helper.SetDataBeforeRecord(), RESULT_WAS_SENT);
+    EXPECT_EQ(helper.PreLockValidate(), 0);
+    EXPECT_EQ(helper.SetDataBeforeRecord(), 0);
 }
 
 // The service has paid the old amount, and a modification pays nothing.

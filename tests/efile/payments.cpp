@@ -38,6 +38,7 @@ TEST_F(TaxPayment, IsSentCompletelyAndItsResponseIsRecorded) {
     ASSERT_EQ(sent.subcategories.GetCount(), 2);
     IEFPSubcategoryAdapter line;
     sent.subcategories.Item(0, line);
+    EXPECT_EQ(line.taxLaw, std::to_string(Item(FederalWithholding).GetTaxLaw()));
     EXPECT_EQ(line.amount, BalFromCents(1000'00));
     EXPECT_EQ(line.wageBase, BalFromCents(9000'00));
     sent.subcategories.Item(1, line);

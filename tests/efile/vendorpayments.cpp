@@ -97,13 +97,13 @@ public:
             return S_OK;
         });
     }
-    void ReportFee(std::int32_t deposits, std::int64_t taxCents = 0) {
+    void ReportFee(std::int32_t deposits, std::int64_t taxCents = 0, const char* reference = "F1") {
         response.fees = {};
         response.fees.Add({.amount = BalFromCents(150 * deposits),
                            .type = FileAndPayFeeTypes::PerDeposit,
                            .depositCount = deposits,
                            .date = GetSystemDate(),
-                           .reference = "F1",
+                           .reference = reference,
                            .salesTax = BalFromCents(taxCents)});
     }
     HRESULT Send() { return VendorPaymentHandler().SendVendorPaymentsToPSP({}, {check, bill}, fees, tax); }
@@ -204,6 +204,11 @@ TEST_F(VendorHandler, BooksAFeeOnceAndLowersItForVoids) {
     EXPECT_STREQ(Open(check)->GetMemo(), "Weekly delivery");
     EXPECT_STREQ(Open(bill)->GetMemo(), "VOID: Direct Deposit funds not recovered");
     EXPECT_TRUE(host::WaitingVendorPayments().empty());
+
+    Write();
+    ReportFee(2, 0, "F2");
+    ASSERT_EQ(Send(), S_OK);
+    EXPECT_EQ(FeeChecks().size(), 2u); // the fee of another send
 }
 
 TEST_F(VendorHandler, AFailedBookingKeepsNothingOfTheResponse) {

@@ -230,7 +230,7 @@ TEST_F(OnlineMessagesOfABakery, TheSendCenterIsNotifiedOfResponses) {
     EXPECT_EQ(more, 1);
 }
 
-// The bakery's payroll of two weeks ago, none of it sent yet.
+// The bakery's payroll of three weeks ago, none of it sent yet.
 TEST_F(OnlineMessagesOfABakery, PaymentsThatAreTooOldAreListed) {
     StopClockAt(DateAdd(GetSystemDate(), 30));
     SendCenter center;

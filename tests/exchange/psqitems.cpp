@@ -340,6 +340,10 @@ TEST_F(QueueItems, AnUnansweredOrCancelledItemFailsThePass) {
     item.SetState(REQUEST_WAITING);
     EXPECT_FALSE(item.CheckResponseReceived());
     EXPECT_EQ(queue->GetStatCode(), PSStatNoResponse);
+    item.SetState(REQUEST_ACTIVE);
+    session->AbortRequest();
+    EXPECT_FALSE(item.CheckResponseReceived());
+    EXPECT_EQ(queue->GetStatCode(), PSStatCancelled);
 }
 
 } // namespace

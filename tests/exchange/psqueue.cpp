@@ -243,6 +243,7 @@ TEST_F(SendTest, NothingIsSentWithoutConnectionOrPin) {
     pin = "";
     EXPECT_FALSE(Send());
     EXPECT_EQ(status.GetErrorCode(), PSStatNothing);
+    pin = "4711";
     SetConnected(false);
     desk.AllowBoxes();
     EXPECT_FALSE(Send());

@@ -81,10 +81,12 @@ TEST(Repository, CodeLogsThroughTheLogHeader) {
 }
 
 // A host path such as "C:\VXData.ini" that is opened without the host layer's file functions becomes the name of a file
-// in the working folder.
+// in the working folder: that of ./run, or the one that all tests share.
 TEST(Repository, NoFileIsNamedLikeAHostPath) {
-    for (const fs::directory_entry& entry : fs::directory_iterator(top))
-        EXPECT_EQ(NameOf(entry.path()).find('\\'), std::string::npos) << entry.path();
+    for (const fs::path& folder : {top, fs::current_path()}) {
+        for (const fs::directory_entry& entry : fs::directory_iterator(folder))
+            EXPECT_EQ(entry.path().filename().string().find('\\'), std::string::npos) << entry.path();
+    }
 }
 
 TEST(Repository, StripRemovesCommentsAndLiterals) {

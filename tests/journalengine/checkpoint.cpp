@@ -14,6 +14,7 @@ TEST_F(Company, FindingsKeepTextNumberAndPlace) {
     const auto& findings = ProblemCheckpoint::Findings();
     ASSERT_EQ(findings.size(), 4u);
     EXPECT_EQ(findings[0].text, "Ann has 7");
+    EXPECT_EQ(findings[0].file + " " + findings[0].function, "verify.cpp Verify");
     EXPECT_EQ(findings[0].line, 12);
     EXPECT_EQ(findings[1].number, 0x40000089u);
     EXPECT_EQ(findings[1].values, (std::vector<std::string>{"3", "five", "Ann"}));

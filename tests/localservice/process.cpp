@@ -69,7 +69,7 @@ TEST_F(ProcessTest, EndsWithItsParentProcess) {
     EXPECT_FALSE(std::filesystem::exists(authority)); // the service removes the file on exit
 }
 
-TEST_F(ProcessTest, SimulatesEachFaultAsOftenAsRequested) {
+TEST_F(ProcessTest, SimulatesEachFaultOnceInTheRequestedPass) {
     struct Case {
         const char* name;
         std::function<bool(const Reply&)> shows;

@@ -58,16 +58,19 @@ protected:
 };
 
 TEST_F(Withdrawals, OneForEachPayDate) {
-    const auto reported = Send(Payroll(2));
-    ASSERT_EQ(reported.size(), 1u);
+    OEPayrollRq* const data = Payroll(3);
+    data->GetPayrollRun(0)->GetPayCheck(2)->SetDateTx(sample::Day(31)); // a later one
+    const auto reported = Send(data);
+    ASSERT_EQ(reported.size(), 2u);
     EXPECT_EQ(reported[0]->GetPayrollTxID(), "1");
     EXPECT_EQ(reported[0]->GetPayrollTxType(), OELiabilityCheckTx);
     EXPECT_TRUE(reported[0]->GetOnService());
     EXPECT_EQ(reported[0]->GetName(), "Halvern Payroll Service");
     EXPECT_EQ(Deposits(*reported[0]), sample::Dollars(2 * deposited));
+    EXPECT_EQ(Deposits(*reported[1]), sample::Dollars(deposited));
     EXPECT_GT(reported[0]->GetNumTxLine(), 1u); // taxes too
     EXPECT_TRUE(Sum(*reported[0]).IsZero());
-    EXPECT_EQ(m_reply.Update().GetPayrollTxNextID(), "2");
+    EXPECT_EQ(m_reply.Update().GetPayrollTxNextID(), "3");
     EXPECT_TRUE(Send().empty());
 }
 

@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <ctime>
 #include <random>
 #include <tuple>
 
@@ -330,6 +331,7 @@ TEST_F(OfxTexts, NoInputMakesTheParserSlow) {
         for (std::int32_t i = 0; i < times; ++i) text += part;
         return text;
     };
+    const std::clock_t start = std::clock();
     std::string names;
     for (std::int32_t i = 0; i < 200000; ++i) names += "<A" + std::to_string(i) + ">";
     EXPECT_EQ(Parsed(Reply(names)).status, OEParseUnknownSkipped);
@@ -341,6 +343,8 @@ TEST_F(OfxTexts, NoInputMakesTheParserSlow) {
                   .status,
               OEParseGood);
     EXPECT_EQ(Parsed(repeated("<", 1000000)).status, OEParseNoOfx);
+    constexpr std::clock_t limit = 100; // seconds of processor time; a few are enough
+    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, limit);
 }
 
 } // namespace

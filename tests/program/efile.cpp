@@ -157,11 +157,18 @@ TEST_F(EFile, OnlyWhatTheEngineNeverGotIsDeleted) {
 
 TEST_F(EFile, EachFormNamesTheNextPeriodThatIsOver) {
     Step({"file-form", "NY-1"}, 0, signIn);
-    today = "2025-05-05";
-    EXPECT_THAT(Step({"file-form", "NY-1"}),
-                HasSubstr("filed for the period that ends on 04/30/2025: ./run file-form NY-1 bookshop\n"));
-    EXPECT_THAT(Step({"file-form", "NY-1"}), Not(HasSubstr("still to be filed")));
-    EXPECT_THAT(Step({"file-form", "NY-1"}, 1), testing::EndsWith("has been filed for its last period already.\n"));
+    Step({"file-form", "941"}, 0, signIn);
+    const struct {
+        const char *form, *day, *next;
+    } cases[] = {{"NY-1", "2025-05-05", "04/30/2025"}, {"941", "2025-08-05", "06/30/2025"}};
+    for (const auto& [form, day, next] : cases) {
+        const Arguments step{"file-form", form};
+        today = day;
+        EXPECT_THAT(Step(step), HasSubstr(std::string("filed for the period that ends on ") + next +
+                                          ": ./run file-form " + form + " bookshop\n"));
+        EXPECT_THAT(Step(step), Not(HasSubstr("still to be filed")));
+        EXPECT_THAT(Step(step, 1), testing::EndsWith("has been filed for its last period already.\n"));
+    }
 }
 
 // IDs come from the clock: on the same day the restored file repeats them, on the next it does not.

@@ -250,8 +250,8 @@ TEST_F(Enrol, DepositsThatWaitWhenTheOnlyServiceEndsBecomeChecksUnlessTheService
     for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
     std::filesystem::copy_file(state + "/florist.company", state + "/enrolled");
     const char* const newPaychecks =
-        "SELECT date, count(*), sum(ddAccountNumber <> '') FROM trans t JOIN line ON trans "
-        "= t.rec WHERE view = 20 AND date >= 132711193 GROUP BY date";
+        "SELECT date || ' x' || count(DISTINCT trans) || ', ' || sum(ddAccountNumber <> '') FROM trans t JOIN line ON "
+        "trans = t.rec WHERE view = 20 AND date >= 132711193 GROUP BY date";
     struct {
         const char* fault;
         std::int64_t deposited;
@@ -658,12 +658,13 @@ TEST_F(Enrol, ABackupTakesOverPaychecksThatWereUploadedWithoutTheirDeposits) {
     Step({"enrol", "tax-service", "florist"});
     Step(floristUpload, "");
 
-    const char* const deposits = "SELECT date, count(*) FROM line JOIN trans ON trans.rec = trans AND NOT isDraft "
-                                 "WHERE ddAccountNumber <> '' GROUP BY date";
+    const char* const paychecks =
+        "SELECT date || ' x' || count(DISTINCT trans) || ', ' || sum(amount * (ddAccountNumber <> '')) FROM trans t "
+        "JOIN line ON trans = t.rec WHERE view = 20 AND NOT isDraft GROUP BY date";
     std::filesystem::rename(state + "/backup", state + "/florist.company");
-    const Arguments before = Sql(deposits, "florist");
+    const Arguments before = Sql(paychecks, "florist");
     Step({"update", "florist"}, "");
-    EXPECT_EQ(Sql(deposits, "florist"), before);
+    EXPECT_EQ(Sql(paychecks, "florist"), before);
     EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent"));
 }
 

@@ -38,7 +38,7 @@ TEST_F(GetUpdates, FailsWhileTheServiceIsDownThenInstallsTheTableOnce) {
     ExpectNewTable();
     const Outcome again = Run({"get-updates", "bookshop"});
     EXPECT_EQ(again.code, 0);
-    EXPECT_TRUE(again.Has("Your payroll is up to date.") && !again.Has("No tax rate")) << again.text;
+    EXPECT_TRUE(again.Has("Your payroll is up to date.") && !again.Has("rates and limits")) << again.text;
     EXPECT_EQ(Run({"get-updates"}, "https://localhost:1/").code, 1); // it asks every time
     EXPECT_TRUE(Run({"get-updates", "florist"}).Has("no payroll service"));
 }

@@ -191,7 +191,7 @@ TEST_F(ModFactor, OneWindowOpensAtATimeAndNoneOutlivesTheCompany) {
     Edit(leaveOpen);
     EXPECT_EQ(ModelessWindows().size(), 1u);
     EXPECT_EQ(HeldLocks().size(), 1u);
-    WorkersCompManager::Release();
+    host::CloseCompany();
     EXPECT_THAT(ModelessWindows(), testing::IsEmpty());
 }
 

@@ -108,8 +108,10 @@ TEST_F(Provider, TerminationUnassignsOnceItIsStored) {
 
 TEST_F(Provider, AnyValueSwitchesDisasterRecoveryOff) {
     EXPECT_TRUE(HcmHelper::IsGuidelineDREnabledInIniOrDCE());
-    FileSystem::SetRemoteValue({"Duduruzur", "DisasterRecovery"}, "0");
-    EXPECT_FALSE(HcmHelper::IsGuidelineDREnabledInIniOrDCE());
+    for (const char* const any : {"0", "1"}) {
+        FileSystem::SetRemoteValue({"Duduruzur", "DisasterRecovery"}, any);
+        EXPECT_FALSE(HcmHelper::IsGuidelineDREnabledInIniOrDCE()) << any;
+    }
     for (const auto& [value, kept] : {std::pair("", "T"), {"1", "F"}}) {
         FileSystem::SetRemoteValue({"Duduruzur", "ForcePayrollValidationDR"}, value);
         UpdateGuidelineStatus();

@@ -11,6 +11,7 @@
 #include "host/recordstore/lists.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/filemgr.h"
+#include "service/servicerecordchange.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 
@@ -125,14 +126,17 @@ TEST_F(PayrollCompany, CountsActiveAndInactiveEmployees) {
     EXPECT_EQ(active + inactive, 0);
 }
 
-TEST_F(PayrollQueries, UsageDataIsMarkedBeforeItIsQueried) {
+TEST_F(PayrollCompany, UsageDataIsMarkedBeforeItIsQueried) {
     std::vector<CommandRun> runs;
     WatchCommands(&runs);
     EXPECT_FALSE(ExistPendingUsageDataPaychecks());
     EXPECT_TRUE(runs.empty());
     SetServiceKey("7DISK-0001-01"); // a level that reports usage
     SetFeatureStatus(FeatureUSAGERPT);
-    EXPECT_FALSE(ExistPendingUsageDataPaychecks());
+    ASSERT_TRUE(ChangeServiceRecord([](auto& record) {
+        return record.SetCpUsageDataSubscriptionActivationDate({1, 1, 2025});
+    }));
+    EXPECT_TRUE(ExistPendingUsageDataPaychecks());
     WatchCommands(nullptr);
     ASSERT_EQ(runs.size(), 1u);
     EXPECT_EQ(runs[0].name, "vxw:process_payroll_usage_data");

@@ -247,7 +247,7 @@ TEST_F(SendMarks, MarkingIsLimitedToTheYearAndTheGivenEmployee) {
     ASSERT_TRUE(MarkPayrollServiceTxs({7, 4, 2024}, nullptr, false, true, ClearEverSent));
     EXPECT_EQ(StateOf(before), ONLINE_NOT_TO_SEND);
     EXPECT_EQ(StateOf(first), ONLINE_TO_SEND);
-    EXPECT_EQ(TargType(first, 1, 0, 0).GetPayrollServiceID(), 0u); // a payment made by the service gets no local ID
+    EXPECT_EQ(TargType(first, 1, 0, 0).GetPayrollServiceID(), 0u); // this kind of payment gets no new ID
 
     ASSERT_TRUE(ResetPayrollServiceTxInfo({7, 4, 2024}));
     for (const TargType& line : Transactions()) {

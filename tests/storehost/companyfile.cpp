@@ -27,6 +27,11 @@ std::string Refusal(const std::string& path, StoreError::Kind kind) {
 
 void WriteFile(const std::string& path, const std::string& bytes) { std::ofstream(path, std::ios::binary) << bytes; }
 
+std::string ReadFile(const std::string& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
 TEST_F(Files, KeepTheirDataAfterReopening) {
     CompanyFile& created = CompanyFile::Create(path, "Anna");
     const std::string guid = created.Guid();
@@ -163,7 +168,9 @@ TEST_F(Files, OfANewerVersionAreRefusedUntouched) {
     CompanyFile::Create(path);
     RunSql("PRAGMA user_version = 1001");
     CompanyFile::Close();
+    const std::string before = ReadFile(path);
     EXPECT_NE(Refusal(path, StoreError::Kind::Newer).find("newer version"), std::string::npos);
+    EXPECT_TRUE(ReadFile(path) == before);
 }
 
 TEST_F(Files, OfAnOlderVersionAreConvertedWholeOrNotAtAll) {

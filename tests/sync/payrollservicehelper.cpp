@@ -155,6 +155,7 @@ TEST_F(Hooks, DirectDepositGoesOnUntilTheTaxServiceStarts) {
                  {"the void of an unanswered deposit", byDeposit, Edit::Void, SentUnanswered, ahead, true},
                  {"after the start no send takes them", byDeposit, Edit::New, NeverSent, past, false},
                  {"nor their voids", byDeposit, Edit::Void, EverSent, past, false}};
+    counters.SetServerNextPayCheckID(10); // the service has the paycheck with the ID 9
     for (const auto& one : cases) {
         SCOPED_TRACE(one.what);
         TaxServiceSince(one.start);

@@ -300,7 +300,7 @@ TEST_F(WholeSend, APaymentOfTaxesFromBeforeTheFirstYearOfTheServiceIsSent) {
     EXPECT_EQ(Waiting(), 0);
 
     waitFor({12, 31, 2023});
-    EXPECT_EQ(Occurrences(Send(), "<PAYROLLTXMOD>"), 0);
+    EXPECT_EQ(Occurrences(Send(), "<PAYROLLTX>"), 0);
 }
 
 // The service may have paid them, or may never have seen them.
@@ -851,6 +851,9 @@ TEST_F(Confirmation, StopsAtAnUnknownServiceStatus) {
 }
 
 TEST_F(Confirmation, AnUnclearResponseRollsBackOnlyUsageData) {
+    ASSERT_TRUE(manager->MarkUploadDataPending(request));
+    EXPECT_TRUE(manager->ConfirmUsageUploadData(&request, &response, false, false));
+    EXPECT_EQ(CountTrans("onlineState = 1 AND payrollEverSent <> 2"), 0) << "a first post may have arrived";
     const auto everSent = [] { return CountTrans("onlineState = 1 AND payrollEverSent = 1"); };
     Statement("UPDATE trans SET payrollEverSent = 1, payrollServiceID = payrollServiceID + 1000 WHERE onlineState = 1")
         .Step();

@@ -231,6 +231,7 @@ TEST_P(CancelledWithTaxes, APaycheckOfAnotherCopyDoesNotOverwriteALostOne) {
     const std::int64_t paychecks = Number("SELECT count(*) FROM trans WHERE view = 20");
     Cancel();
     Return();
+    EXPECT_THAT(WaitingMarks(), IsEmpty());
     EXPECT_EQ(Number("SELECT count(*) FROM trans WHERE view = 20"), paychecks + 1);
     EXPECT_TRUE(std::ranges::includes(PaychecksInFile(), PaychecksAtService()));
 }

@@ -450,14 +450,15 @@ TEST_F(Disk, BrowsingAsksForAMissingDiskAndTakesTheChosenFile) {
         form.Type(form::InstallFrom::Folder, "E:");
         form.Press(form::InstallFrom::Browse);
         EXPECT_EQ(form.Text(form::InstallFrom::Folder), CurrentFolder() + '\\');
-        desk.OnDialog("file", [](Values& values) { return values["path"] = "C:\\disk\\update3", true; });
+        desk.OnDialog("file", [](Values& values) { return values["path"] = "C:\\disk\\chosen", true; });
         form.Type(form::InstallFrom::Folder, "C:");
         form.Press(form::InstallFrom::Browse);
         form.Press(FormButton::Ok);
     });
     CInstallUpdateDlg dialog;
     EXPECT_TRUE(dialog.Show());
-    EXPECT_EQ(dialog.Path(), "C:\\disk\\update3.dat");
+    EXPECT_EQ(std::ranges::count(desk.forms, form::InsertDisk::Id), 1);
+    EXPECT_EQ(dialog.Path(), "C:\\disk\\chosen.dat");
     EXPECT_EQ(OpenPictures(), 0);
 }
 

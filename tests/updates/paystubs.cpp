@@ -18,6 +18,8 @@
 #include "updates/paystubmessage.h"
 #include "updates/paystubstore.h"
 
+#include <gmock/gmock.h>
+
 #include <functional>
 
 namespace {
@@ -84,6 +86,7 @@ TEST_F(Paystubs, TheMessageHasItsElementsInOrderAndNoFullNumbers) {
               "Address:|Line1:|Line2:|Line3:|Line4:|Line5:|/|NameAddrFedId:|/|CheckNumber:|PayPeriod:|StartDate:|"
               "EndDate:|PayDate:|/|GrossPay:|YTDGrossPay:|NetPay:|YTDNetPay:|AdjNet:|YTDAdjNet:|Taxes:|YTDTaxes:|"
               "PreTaxDeductions:|YTDPreTaxDeductions:|");
+    EXPECT_THAT(shape, testing::ContainsRegex("EarningItem:.*TaxItem:.*DDItem:.*CompanyMessage:"));
     EXPECT_EQ(At(message, "//Status"), "");
     EXPECT_EQ(At(message, "//EventTimeStamp"), std::to_string(GetVXSystemTime()));
     EXPECT_EQ(At(message, "//CompanyMessage"), "Thanks & goodbye");

@@ -129,15 +129,15 @@ TEST_F(PayrollSetup, TheOptionsAreEncodedAndTheBridgeServerRunsMeanwhile) {
     CloudGate::Register();
     CloudGate::User().userId = "<a&b>";
     CloudGate::User().header = "Authorization: Bearer 1";
-    std::int32_t runsAtStop = 0;
-    LibraryTable::Set<bool()>("cloudgate.dll", "InitWCFServer", [] { return true; });
+    std::int32_t runsAtStart = -1, runsAtStop = 0;
+    LibraryTable::Set<bool()>("cloudgate.dll", "InitWCFServer", [&] { return runsAtStart = interview.runs, true; });
     LibraryTable::Set<void()>("cloudgate.dll", "StopWCFServer", [&] { runsAtStop = interview.runs; });
     PrefGetPrefHandle()->SetPayrollSetting(PayrollOff);
     DoPayrollSetup("x<y", true);
     EXPECT_EQ(options, "<?xml version=\"1.0\" encoding=\"utf-8\" ?>\t\t\t\t\t\t\t\t<LaunchOptions><LaunchMode>x&lt;y"
                        "</LaunchMode><ParentWindowHandle>1</ParentWindowHandle><UserName>&lt;a&amp;b&gt;</UserName>"
                        "<Psid>100200301</Psid></LaunchOptions>");
-    EXPECT_EQ(runsAtStop, 1);
+    EXPECT_EQ(std::pair(runsAtStart, runsAtStop), std::pair(0, 1));
     EXPECT_TRUE(PayrollIsIntegrated());
 }
 

@@ -13,6 +13,10 @@ TEST_F(MergeTest, EmployeesAndPaycheckLinesGetTheRemainingItem) {
     const std::int32_t both = AddEmployee("Bob");
     for (const std::int32_t record : {ann, both}) {
         CPayrollEmployee employee(record);
+        employee.EarningsInsert(0);
+        employee.SetEarningsPayItem(0, wrong);
+        employee.CustomItemsInsert(0);
+        employee.SetCustomItemsPayItem(0, wrong);
         employee.LocalItemsInsert(0);
         employee.SetLocalItemsPayItem(0, wrong);
         if (record == both) {
@@ -38,6 +42,7 @@ TEST_F(MergeTest, EmployeesAndPaycheckLinesGetTheRemainingItem) {
         const CPayrollEmployee employee(record);
         ASSERT_EQ(employee.GetNumLocalItems(), 1);
         EXPECT_TRUE(employee.GetLocalItemsPayItem(0) == city);
+        EXPECT_TRUE(employee.GetEarningsPayItem(0) == city && employee.GetCustomItemsPayItem(0) == city);
     }
     TransTag stored;
     ASSERT_TRUE(TransTag::ReadTrans(paycheck, &stored));

@@ -195,6 +195,8 @@ TEST_F(PaystubTest, ShowsEmployeeAndCompanyWithAMaskedSsn) {
     company.SetPrintVac(1);
     company.SetVacPrintAs("Holidays");
     CPayrollEmployee employee(ann);
+    employee.SetFirst("Ann");
+    employee.SetLast("Example");
     employee.SetTaxID("123-45-6789");
     employee.SetFedFilingStatus(3);
     employee.SetVacationAccrued({7200, 0});
@@ -207,6 +209,7 @@ TEST_F(PaystubTest, ShowsEmployeeAndCompanyWithAMaskedSsn) {
     const ExportablePaystubImpl paystub(paycheck.get());
     PaystubEmployeeInfo info;
     paystub.GetEmployeeInfo(info);
+    EXPECT_EQ(info.firstName + " " + info.lastName, "Ann Example");
     EXPECT_EQ(info.ssn, "XXX-XX-6789");
     EXPECT_EQ(info.federalFilingStatus, "HEADOFHOUSE");
     EXPECT_EQ(info.taxFilingState, "");

@@ -161,9 +161,12 @@ TEST_F(TaxTableTest, MiscTextsAreChosenByTaxLaw) {
 }
 
 TEST_F(TaxTableTest, WithoutATableThereAreNoLaws) {
+    CCPayItem county = AddItem("County Tax", OtherTaxItem);
+    county.SetLocality(12);
+    ASSERT_EQ(county.GetTaxLaw(), 59);
     CTaxTable::Remove();
     EXPECT_EQ(CTaxTable::GetTaxTable(), nullptr);
-    EXPECT_EQ(AddItem("County Tax", OtherTaxItem).GetTaxLaw(), 0);
+    EXPECT_EQ(county.GetTaxLaw(), 0);
     BalType rate = BalFromCents(1);
     GetPayItemRateFromTable(FederalTaxItem, 0, 0, 0, FederalUnemployment, 1, rate, GetSystemDate());
     EXPECT_EQ(rate, BalFromCents(1));

@@ -379,7 +379,8 @@ TEST_F(CheckupPanes, FederalUnemploymentIsTurnedOffAndOnAgainForEverybody) {
         EmpTemplate defaults;
         GetPreferences()->CopyFromEmpTemplate(defaults);
         EXPECT_EQ(defaults.subjectToFUTA, subject);
-        EXPECT_EQ(Employee(tomas).GetSubjectToFUTA(), subject);
+        for (const char* name : {rosa, tomas, "Nadia Clemens"})
+            EXPECT_EQ(Employee(name).GetSubjectToFUTA(), subject) << name;
     };
     StopAt(TrackingPane);
     at[FutaPane] = [](WizardDriver& wizard) {

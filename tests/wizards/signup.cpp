@@ -778,18 +778,21 @@ TEST_F(DepositWindow, SavesTheAccountOfTheSelectedEmployee) {
     namespace deposits = form::EmployeeDeposits;
     ASSERT_TRUE(LoadTaxTable());
     CPayrollEmployee edited;
+    std::string selected;
     desk.OnDialog("employee_deposit", [&](Values& values) {
         edited.StringToItem(values["employee"].c_str());
         values["account 1 routing number"] = "021000021";
         values["account 1 number"] = "4711";
         return true;
     });
-    desk.OnForm(deposits::Id, [](FormDriver& form) {
+    desk.OnForm(deposits::Id, [&](FormDriver& form) {
+        selected = form.Cell(deposits::List, 1, 0);
         EXPECT_TRUE(form.ClickRow(deposits::List, 1) && form.Press(deposits::Edit));
         form.Press(FormButton::Ok);
     });
     DirectDepositWindow(0);
     host::RunMessages();
+    EXPECT_EQ(edited.GetName(), selected);
     EXPECT_EQ(CPayrollEmployee(edited.GetRecNum()).GetNumDirDep(), 1);
 }
 
