@@ -15,7 +15,7 @@ bool IsCompany(const std::string& name);          // such as "bakery"
 std::string CompanyPath(const std::string& name); // throws UsageError when there is no such company
 std::string OpenCompanyName(); // for the commands in printed advice, which would take the default company without it
 
-// Waits for the running steps, then removes what the program has put into the folder, and nothing else.
+// Waits for the running steps, then removes the program's own files from the folder. Backups stay.
 void Reset();
 
 // A lock between processes on a file, which is made when missing, or on a folder. Prints `waiting` when it has to wait.

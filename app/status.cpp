@@ -72,7 +72,7 @@ void ShowFeatures() {
 }
 
 // Prints nothing if the service has paid them since before last year, whose forms are due in this one, or if the
-// company has never had the tax service.
+// company has never had the tax service and is not applying for it.
 void ShowWhoPaysTaxes() {
     if (GetOnTaxServiceDate().GetFullYear() >= GetSystemDate().GetFullYear() - 1) {
         std::cout << "\n";
@@ -140,7 +140,7 @@ std::string WhyNotIncluded(FSFeature feature, const std::string& company) {
     return feature == FeatureTFP ? reason + " Apply for it: " + EnrolCommand(company, "tax-service") : reason;
 }
 
-// The service is updated first: a company that leaves it loses its user ID, so the step could not be repeated.
+// The service is updated first: a company that leaves it loses its service level, so the step could not be repeated.
 void UpdateServiceStatus(FSFeature feature, std::int32_t status) {
     // The service keeps no other status.
     if (feature != FeatureDD && feature != FeatureDD4V && feature != FeatureTFP) return;

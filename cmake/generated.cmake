@@ -1,5 +1,5 @@
-# Tables under tools/ are converted to C++ data by the scripts beside them; each script writes one file.
-# generate_file(OUTPUT SCRIPT INPUT...); the inputs are in the script's folder.
+# The scripts under tools/ generate files from the tables beside them.
+# generate_file(OUTPUT SCRIPT INPUT...) adds one generated file; the script and its inputs are in tools/.
 set(GENERATED_FILES)
 function(generate_file output script)
   list(TRANSFORM ARGN PREPEND ${CMAKE_SOURCE_DIR}/tools/ OUTPUT_VARIABLE inputs)

@@ -15,7 +15,7 @@ install(TARGETS libhost libpayroll EXPORT payroll INCLUDES DESTINATION ${header_
 
 install(DIRECTORY include/ DESTINATION ${header_folder})
 
-# The host layer's headers, except those for tests and those that only their own folder includes.
+# The host layer's headers, except those for tests and internal ones, which no installed header includes.
 set(test_headers "statereset|testing|testhooks|faults")
 set(internal_headers "descriptor|drive|openform|schema|setter")
 install(DIRECTORY host DESTINATION ${header_folder} FILES_MATCHING PATTERN *.h PATTERN *.inc

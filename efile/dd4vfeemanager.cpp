@@ -50,7 +50,7 @@ struct Parties {
     bool AreValid() const { return bank.IsValid() && expenses.IsValid() && service.IsValid(); }
 };
 
-// Returns false if a read or a write failed.
+// Creates the service's vendor if it is missing. Returns false if a read or a write failed.
 bool FindParties(Parties& parties) {
     const ReadWatch reads;
     CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();

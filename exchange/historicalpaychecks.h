@@ -1,5 +1,6 @@
 #pragma once
-// Whether the paychecks of earlier years, once they are marked to send, have reached the service.
+// Whether the historical paychecks that were marked have reached the service. sync/historicalpaychecksmarking.h says
+// which ones those are.
 
 // A company preference: "FALSE" after the marking, "TRUE" after the next successful exchange.
 inline constexpr char markedAndSent[] = "CLOUDDATA_MARKEDANDSENT";

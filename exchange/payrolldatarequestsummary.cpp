@@ -286,7 +286,7 @@ void CPayrollDataRequestSummary::CollectDeletedItems() {
 }
 
 bool CPayrollDataRequestSummary::CollectEmployees() {
-    if (m_directDepositTransfer) return true; // a direct deposit transfer sends only paychecks
+    if (m_directDepositTransfer) return true; // a direct deposit transfer lists none
     DQEWrapper query = MarkedRecords(RowKind::Employees, Col::Employee);
     if (!SplitNewFromModified(
             query, GetPPayrollDynPrefs()->GetServerNextEmployeeID(), m_newEmployees, m_modifiedEmployees))

@@ -31,7 +31,7 @@ namespace {
 constexpr const char* monitorSection = "PayrollPerformance";
 constexpr const char* monitorKey = "EnablePerformanceMonitor";
 
-// Each is first read when it is needed, and is then kept for the process.
+// Each is read when it is first needed.
 struct Switches {
     std::optional<bool> monitor;
     std::optional<bool> tracking;

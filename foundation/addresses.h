@@ -10,7 +10,7 @@ inline std::string AddressSetting(const char* key) { // "" when it isn't set
     return ReadSetting(GetVXDataIniFileName().str(), "Addresses", key).value_or("");
 }
 
-// Only https pages are opened.
+// Whether it is an https address. No other may get data of the company.
 inline bool IsSecureAddress(std::string_view address) {
     constexpr std::string_view scheme = "https://";
     return Util::CompareStrings(address.substr(0, scheme.size()), scheme, Util::CaseIgnored) == 0 &&

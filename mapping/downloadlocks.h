@@ -1,7 +1,7 @@
 #pragma once
 // Locks the records that a download will change before anything is written, so that it gets all of them or changes
-// nothing. The locks are kept in the caller's lists. The functions return false if another user holds a record; a
-// message then names that user.
+// nothing. The locks are kept in the caller's lists. The functions return false if a read fails, or if another user
+// holds a record (the user is informed).
 #include <cstdint>
 
 class CAccnt;

@@ -53,7 +53,8 @@ bool IsNew(const OEPayrollTx& transaction) {
     return stored && stored->empty();
 }
 
-// A new paycheck or payment whose account was not found is booked on the one that the service draws from.
+// A new paycheck or payment whose account was not found is booked on the one that the service draws from. Warns if
+// there is none.
 template <class Transaction>
 bool HasAccount(const Transaction& from) {
     const ReadWatch reads;

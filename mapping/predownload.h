@@ -30,7 +30,8 @@ public:
     bool ProcessOfxPayrollRs(OEPayrollRs* response);
     bool ProcessOfxPayrollUpdateData(OEPayrollUpdateData* data);
 
-    // Returns false if the employee has no ID or name, or if another record has that name (the user is informed).
+    // Returns false if a read fails, if the employee has no ID, if a new one has no name, or if another record has the
+    // name (the user is informed).
     bool ProcessOfxEmployeeMod(OEEmployeeMod* employee, OEPayrollUpdateData* data);
 
     // These resolve the names in one object. They return false if a read or write failed, or if a new paycheck or

@@ -121,8 +121,8 @@ void WritePayee(const CName& payee, const Writer& write) {
     write.Name<&OEPayrollTx::SetEmployeeName>(payee);
 }
 
-// If the transaction's own line has a payroll item, it is sent as the first line. The header then has no amount or
-// memo, and names the account for opening balances.
+// If the transaction's own line has a payroll item, it is sent as the first line. The header then has the amount 0 and
+// no memo, and names the account for opening balances.
 void WriteOwnLine(const TargType& own, bool isPayItem, const Writer& write) {
     if (isPayItem) {
         write.Name<&OEPayrollTx::SetAccountName>([&] {

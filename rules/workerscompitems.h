@@ -1,6 +1,6 @@
 #pragma once
 // The payroll items that workers compensation needs. Each is stored together with its service ID and send mark, so that
-// no paycheck names an item that the payroll service does not get. All functions return false if nothing was stored.
+// no paycheck names an item that the payroll service does not get. A function that returns false has stored nothing.
 #include "host/corekit/baltype.h"
 #include "host/hostbase/dates.h"
 #include "host/ledgerentries/name.h"

@@ -54,7 +54,8 @@ bool UsesAccount(FSFeature feature) {
     return feature == FeatureDD || feature == FeatureTFP || feature == FeatureUSAGERPT || feature == FeatureCLOUD2;
 }
 
-// Does not ask SubscriptionDrivenBehaviors, which would decide for good whether the company uploads in the background.
+// Does not ask SubscriptionDrivenBehaviors, whose first call stores whether the company uploads in the background. In
+// the middle of a status change, that decision could be wrong.
 bool UsesAnyService() {
     return AnyServiceIsInUse() || IsFeatureActivated(FeatureUSAGERPT) || IsFeatureActivated(FeatureCLOUD2);
 }
@@ -72,7 +73,7 @@ bool DirectDepositEnds() {
            ResetSyncState();
 }
 
-// Without the vendor's name, which may be locked, the first withdrawal asks for the payee.
+// If the vendor cannot be added, because the names are locked, the first withdrawal adds it.
 bool DirectDepositBegins(bool initialise) {
     if (!ResetNextIDs()) return false;
     if ((!PayrollServiceInDisasterRecovery() || !TaxServiceIsActive()) && !SetStartupDDItem()) return false;
@@ -92,7 +93,7 @@ bool TaxServiceBegins(bool initialise) {
     return Log::Check(marked, "MarkPayrollServiceItems(GetSystemDate(),FALSE)", Here());
 }
 
-// The company leaves the service: the whole record is reset, direct deposit included.
+// The company leaves the service: all its features end, direct deposit included. The user ID stays.
 bool TaxServiceEnds() {
     const auto reset = [](ClassicPayrollService& record) {
         record.Reset();
@@ -243,8 +244,8 @@ bool KeepsDirectDeposit(const std::vector<NewStatus>& statuses) {
     return !IsOff(deposit == statuses.end() ? GetFeatureActivationStatus(FeatureDD) : deposit->status);
 }
 
-// The page may have been open since before the tax service began. An update is never outdated: by it, a restored backup
-// learns that the company has left the service and applied again.
+// The page may have been open since before the tax service began. What an update says of the tax service is never
+// outdated: by it, a restored backup learns that the company has left the service and applied again.
 bool IsOfOldPage(const NewStatus& one) {
     return one.feature == FeatureTFP && !one.EndsTaxService() && TaxServiceIsActive();
 }

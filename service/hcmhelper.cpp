@@ -120,7 +120,7 @@ GUIDELINESTATUS HcmHelper::GetGuidelineStatus() {
         record->Unlock();
         status = FromFeatureStatus(stored);
         const ReadWatch reads;
-        // The integration was started on this computer, and the service does not know of it yet.
+        // The integration was started in this company file, and the service does not know of it yet.
         if (status == GUIDELINE_NONE && PreferenceIs(statusPreference, "1")) return GUIDELINE_STARTED;
         if (!reads.Failed()) WritePreference(statusPreference, std::to_string(status));
     } catch (const std::exception& error) {

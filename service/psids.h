@@ -10,8 +10,8 @@
 // --- assigning IDs
 // These go through a whole list and mark each record that gets an ID for sending. While the counter is at its initial
 // value, every record gets a new ID. `clearAll` removes IDs and marks. With `markByState`, the status file decides
-// which employees are marked, including those that already have an ID. Both return false if a record could not be
-// changed or got no ID.
+// which employees are marked, including those that already have an ID. Both return false on a failure. A record that
+// another user has open is skipped, which is a failure only if it keeps an outdated ID.
 bool EmployeeAssignPSIDs(bool clearAll, bool markByState);
 bool PayrollItemAssignPSIDs(bool clearAll, bool remarkNumbered);
 // These mark only records that changed after the time stamp or have no ID, and return how many they marked.

@@ -112,7 +112,7 @@ DQEWrapper PayrollTransactions(const CPayrollEmployee* employee) {
     return query;
 }
 
-// A payment that the service made itself keeps the ID that it came with.
+// A TVIEW_EFPLIABCHECK gets no new ID, even if it has none.
 bool AssignNewID(TargType& line) {
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     if (line.GetView() == TVIEW_EFPLIABCHECK) return true;

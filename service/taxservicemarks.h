@@ -1,11 +1,10 @@
 #pragma once
 // The send marks of a company whose tax service begins or ends without a first upload, or after one whose reply was
-// lost. All functions return false if a read or write fails.
+// lost. All functions return false if a write fails. The callers of the first two must check a ReadWatch too.
 
-// For a company that uploads its payroll in the background, when its tax service begins: of the checks that the next
-// upload was to carry, the service pays the taxes of the later ones. The earlier ones are unmarked, unless the service
-// has them already, or a send would ask for them to be paid again as late payroll. A company that `hadTaxService`
-// before has paid the taxes of all checks that the service knows.
+// When the tax service begins, checks may already wait to be uploaded. The service pays the taxes of those dated from
+// its start on. Earlier ones are unmarked unless the service has them, since a send would ask for them to be paid again
+// as late payroll. A company that `hadTaxService` before has paid the taxes of all checks that the service knows.
 bool HandChecksToTaxService(bool hadTaxService);
 
 // After a first upload that the service may have: marks the payroll that was entered since, as saving it would do now.

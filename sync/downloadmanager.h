@@ -1,8 +1,8 @@
 #pragma once
-// Writes one download of the payroll service into the company file. Every lock is taken before the first record is
-// written, and is held until the object is destroyed. A record is stored whole or not at all, and what earlier steps
-// have stored before a failure stays: the service sends the same download again, and applying a change twice does no
-// harm.
+// Writes one download of the payroll service into the company file. All records that it names by their service IDs are
+// locked before the first of them is written, and stay locked until the object is destroyed. A record is stored whole
+// or not at all, and what earlier steps have stored before a failure stays: the service sends the same download again,
+// and applying a change twice does no harm.
 #include "exchange/psstat.h"
 #include "host/recordstore/lists.h"
 #include "sync/locklists.h"

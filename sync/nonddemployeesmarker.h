@@ -14,7 +14,7 @@ private:
     bool OnMarkingComplete() override;
     bool MarkEntities() override;
 
-    bool WereAllEmployeesMarked() const;
+    bool WereAllEmployeesMarked() const; // marks them, if the company is small enough
     bool ScanAndMarkEmployeesInBatches() const;
 
     std::uint32_t m_markingThreshold; // the size of a batch, and of the largest small company

@@ -1,5 +1,5 @@
 #pragma once
-// The changes that the service's replies make to a transaction. Each runs under the lock that the upload holds:
+// Changes to a transaction's marks and service ID. Each runs under a lock that the caller holds:
 //
 //     CTargChange::ExecuteChangeUnit(lock, std::make_unique<MarkPayrollTargEverSentUnit>(true)) == 0
 #include "host/journalengine/change.h"

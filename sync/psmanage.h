@@ -70,12 +70,12 @@ public:
     const std::vector<VXComplianceItemSettingGroup>* FindEmployeeComplianceSettings(
         const CPayrollEmployee& employee) const;
 
-    // Options of the upload, set by the payroll data item.
+    // Options of the upload, set by the payroll data item. Nothing reads the first two.
     std::uint8_t m_bDataItemFlag1 = 0;
     std::uint8_t m_bDataItemFlag2 = 0;
     std::uint8_t m_bSendTaxReady = 0;
     DateType32 m_dtFileQuarterStart;
-    // Options of the send.
+    // Options of the send. Nothing reads the first two.
     std::uint8_t m_bUpdateFlag1 = 0;
     std::uint8_t m_bUpdateFlag2 = 0;
     std::uint8_t m_bDisasterRecovery = 0;

@@ -61,7 +61,7 @@ PSStatErrCode CPayrollServiceManager::ConfirmUploadData(OEPayrollRq* sent, OEPay
     if (!accepted) {
         if (serverError) {
             if (sent) RollBackEverSent(*sent);
-            // The updates of a company without direct deposit bring no statuses, and without this one no send succeeds.
+            // The updates of a company without direct deposit store no statuses, and without this one no send succeeds.
             if (beginsTaxService) BeginTaxService(*response, accepted, message);
             Finish(message, true);
         }

@@ -389,8 +389,8 @@ void CPayrollServiceManager::RestrictDownload() {
     if (m_bDisasterRecovery || !ExchangeAppliesDownloads()) m_bSkipPayrollTxs = true;
 }
 
-// Such paychecks and voids are only listed once, and a first upload shows no list. So it stops, and keeps the token:
-// the next update brings them again.
+// Whether the response has paychecks or voids that the company file lacks and that a download does not add. Once the
+// token is stored, the service does not report them again.
 bool CPayrollServiceManager::FileLacksPayroll(OEPayrollUpdateRs& response, bool orVoids) const {
     const bool takesNoPaychecks = m_bSkipPaycheckMods != 0;
     CPayrollUpdateResponseSummary update;

@@ -199,7 +199,7 @@ bool CPayrollServiceManager::AddOfxCompanyInfo(OEPayrollRq& request, const Uploa
         if (!start.IsZero()) write.Date<&OECompanyInfo::SetFileQuarterStartDate>(start);
     }
     if (!company || !HasContent(*company)) return true;
-    // The levels list the realm for companies that are new to the service.
+    // The levels list the realm for COINFO and COINFOMOD alike.
     const Util::TString realm = PayrollStatus::GetRealmID();
     if (!realm.IsEmpty()) {
         if (level.Lists(OE_ID_HALVPS_COINFO, OE_ID_HALVPS_REALMID)) company->SetRealmId(VXStringToOfxString(realm));

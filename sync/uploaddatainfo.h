@@ -26,8 +26,8 @@ std::vector<std::uint32_t> TransactionsOf(std::span<const PendingTxEntry> entrie
 class CUploadDataInfo {
 public:
     // Releases the locks of an earlier upload, then collects and locks the records that the level sends. Returns false
-    // if a record could not be locked or read (the user is informed) or there is nothing to send; locks already taken
-    // are kept.
+    // after a failure, or if there is no usage data to send; a refused lock is shown to the user. Locks already taken
+    // are kept. The caller must check a ReadWatch: records that cannot be read are left out.
     bool Collect(const UploadLevel& level);
 
     // --- what is sent, in the order in which it was found

@@ -69,7 +69,8 @@ bool NeedsReset(const Util::TString& versionSection) {
     return source.str().starts_with('I') || source.str().starts_with('i');
 }
 
-// The caller marks the company's own service level with this result when its request has brought state forms.
+// Only a host that calls UpdatePayrollChannel itself can ask for state forms, since UpdatePayrollInfo clears the list's
+// action.
 bool ListAsksForStateForms(const ServiceList* services) {
     constexpr std::int32_t stateFormsAdded = 1;
     const ClassicPayrollService* const record = CachedClassicServiceRecord();

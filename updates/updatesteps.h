@@ -21,7 +21,7 @@ inline bool InstallDownloadedTable(PayrollValidator& validator, bool silent, boo
 // Returns a negative status if there is a new component that could not be installed.
 inline std::int32_t InstallNewEFileComponent() { return HasNewFilePayUpdate(true) ? DoFilePayUpdate(true, false) : 0; }
 
-// Shows the message that ends an update, and runs the action that follows from the user's choice.
+// Shows the message that ends an update, and runs the action that follows it.
 inline void ShowUpdateResult(PayrollValidator& validator, bool force) {
     if (validator.DisplayUpdateResult(force)) validator.DoNextAction();
 }

@@ -17,7 +17,7 @@
 
 namespace {
 
-// --- the commands of support dialogs that the product no longer has
+// --- commands of support dialogs that don't exist; they do nothing
 
 std::int32_t DoNothing(const CArguments&, const VXCommandMap*) { return S_OK; }
 

@@ -348,7 +348,7 @@ Expected CVfyEmpAmts::ComputeExpectedTax(const CVfyPayItemAmts& tax, DateType32 
     Expected expected = TaxComputation(*table, *this, tax, first, last, gross).ComputeTax();
     if (!expected) return std::nullopt;
     expected->income = gross;
-    // A refund is expected only where one was booked.
+    // Unless the taxes are to be corrected, a refund is expected only where one was booked.
     if (gross.IsNegative() && !m_correct && !tax.Total(first, last).amount.IsNonZero()) expected->tax = BalFromCents(0);
     if (IsWithheld(*tax.item)) expected->tax = -expected->tax;
     return expected;

@@ -83,7 +83,8 @@ std::uint8_t DoOptionalVerif(std::uint8_t) {
 
 // --- life cycle
 
-// Owns the icon, font and colors of the sign-up wizard's list of steps.
+// Owns an icon, a font and colors for the sign-up wizard's list of steps. Nothing draws with them: the list is plain
+// text.
 class CWizPayDiag::StepListStyle {
 public:
     StepListStyle() {

@@ -45,8 +45,8 @@ constexpr char patchChannels[] = "Patch~Payroll";
 
 bool DownloadsPatches() { return PSDebugFlag("DebugDownloadPatch", true); }
 
-// The statuses of the two services, to be put back as they were. Ending the tax service instead would empty the whole
-// service record.
+// The statuses of the two services, to be put back as they were. ChangeFeatureStatus would end all other features with
+// the tax service.
 class Statuses {
 public:
     bool Restore() const {

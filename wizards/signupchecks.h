@@ -1,5 +1,5 @@
 #pragma once
-// The checks that a company must pass to sign up for the payroll service.
+// The check that comes before the first upload of a company's data.
 
 // Returns true if the company has a service user ID. Otherwise the user may have it looked for again, or give up.
 bool WarnAboutMissingUserID();

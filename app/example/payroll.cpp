@@ -204,7 +204,7 @@ void Payroll::Finish(TransTag& trans, const Person* person, std::int32_t account
     if (StoreTrans(trans) == 0) throw StoreError(StoreError::Kind::Failed, "A transaction could not be written.");
 }
 
-// Two accounts: the fixed sum goes to the first, the rest to the second.
+// A fixed sum of the owner's pay goes to savings, and all other pay to checking.
 void Payroll::Deposit(TransTag& trans, const Person& person, std::int64_t net) {
     const std::int64_t fixed = person.job == Job::Owner ? ownersSavingsCents : 0;
     const auto position = static_cast<std::int32_t>(&person - m_company.people.data());

@@ -22,8 +22,8 @@ inline constexpr char taxServiceMode[] = "tax service";
 inline constexpr char agencySignInSecret[] = "sign-in at ";
 // The detail by which the service's pages find an account.
 inline constexpr char employerIdDetail[] = "employer ID"; // without its hyphen
-// The detail of an account that a sign-up has opened. The pages don't use it, because anybody can enrol under any
-// employer ID. Once the tax service is active, the company is known, and the detail above takes its place.
+// The detail of an account that a sign-up has opened. The pages find no account by it, because anybody can enrol under
+// any employer ID. Once the tax service is active, the company is known, and the detail above takes its place.
 inline constexpr char enrolledEmployerId[] = "enrolled employer ID";
 std::string WithoutHyphen(std::string employerId);
 

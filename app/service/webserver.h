@@ -1,6 +1,5 @@
 #pragma once
-// The service's side of HTTPS, on a free port of the loopback address: the exchange, the pages, the account service,
-// and the channels from which the application gets its updates.
+// The service's side of HTTPS, on a free port of the loopback address. main.cpp routes the requests.
 #include "host/windows/http.h"
 
 #include <cstdint>

@@ -13,7 +13,7 @@ bool EditEmployeeDeposit(Answers& answers, Values& values);
 bool EditEmployeeList(Answers& answers);
 bool EnterEarlierPay(Answers& answers);
 
-// Prints a text file. Of any other document only its place is printed.
+// Prints a text file, and returns false if it cannot be read. Of any other document only its place is printed.
 bool ShowFile(const std::string& command, const std::string& path);
 
 } // namespace terminal

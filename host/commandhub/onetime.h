@@ -6,7 +6,7 @@
 
 bool OneTimeMessageAsked(std::int32_t id, const void* = nullptr);
 void SetOneTimeMessageAsked(std::int32_t id);
-// Shows the message and marks it as asked. Returns 1 if the user wants help.
+// Shows the message and marks it as asked. Returns the number of the chosen answer.
 std::int32_t OneTimeMessage(const void*, std::int32_t id, const void* = nullptr, const void* = nullptr,
                             const void* = nullptr);
 

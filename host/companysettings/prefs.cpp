@@ -138,7 +138,7 @@ bool VXPayChangePreference(std::int16_t, const void*, bool) {
     return written;
 }
 
-// Does nothing: the desk builds its menus from the preferences whenever it shows them.
+// Does nothing: the desk shows no menus.
 void VXPaySetMenuState() {}
 
 bool IsHomeCurrencyUSD() {

@@ -95,7 +95,7 @@ bool PreferencesAreHidden();
 // --- payroll on and off, currency
 
 bool PayrollIsIntegrated();
-// Stores the payroll setting that the caller has just set, and refreshes the menus. Returns false if the write fails.
+// Stores the payroll setting that the caller has just set. Returns false if the write fails.
 bool VXPayChangePreference(std::int16_t on, const void* form, bool directDepositOnly);
 void VXPaySetMenuState();
 bool IsHomeCurrencyUSD();

@@ -1,6 +1,7 @@
 #pragma once
-// The company's sign-ins at agencies that accept payments and filings, one set for each submit method. They are stored
-// encrypted in the company file. The key is in a separate file that only its owner can read.
+// The company's sign-ins at agencies that accept payments and filings. Submit methods with the same `key` share one.
+// The sign-ins are stored encrypted in the company file, and the encryption key in a separate file that only its owner
+// can read.
 #include "host/corekit/tstring.h"
 
 #include <array>

@@ -1,5 +1,5 @@
 #pragma once
-// The application's numbered texts. They are defined in host/wageassets, which installs the reader.
+// The application's numbered texts. They are defined in tools/texts.md, and host/wageassets installs their reader.
 #include "host/corekit/status.h"
 #include "host/corekit/tstring.h"
 #include "host/desk/types.h"

@@ -3,7 +3,7 @@
 // sees and does goes through the desk. Creating a modal form returns when it has closed; a modeless form stays open.
 //
 // Events reach the procedure in this order: Build, Center, then Idle and the user's. OK: Press, Ok, Accepting,
-// Accepted, Closing, Last. Cancel: Press, Closing, Last. Close box: CloseBox, then as OK or as Cancel.
+// Accepted, Closing, Last. Cancel: Press, Closing, Last. Close box: CloseBox, then as OK or Cancel without Press.
 #include "host/desk/resourceids.h"
 #include "host/desk/types.h"
 #include "host/dialogkit/fields.h"
@@ -65,7 +65,7 @@ FormWinTag* FormWinCreateHidden(Module module, std::int16_t form, FormProc proce
 // May be called from the form's procedure or from a message; for a modeless form, from anywhere.
 void FormWinClose(FormWinTag* form, std::int16_t closingButton, std::int16_t = 0);
 
-void FormWinSetTitle(FormWinTag* form, const std::string& title); // a hidden form may become visible
+void FormWinSetTitle(FormWinTag* form, const std::string& title);
 Window FormWinGetWindow(FormWinTag* form);
 void* FormWinGetRefCon(FormWinTag* form);
 void FormWinSetRefCon(FormWinTag* form, void* reference);

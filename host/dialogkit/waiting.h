@@ -1,6 +1,6 @@
 #pragma once
-// Screen helpers: the wait cursor, open windows, colours and fonts. Colours and fonts are plain numbers that the caller
-// releases.
+// Screen helpers: the wait cursor, open windows, colours and fonts. Colours and fonts are plain numbers; the caller
+// releases the colours.
 #include "host/desk/types.h"
 
 #include <cstdint>

@@ -11,7 +11,7 @@
 
 // Makes the next call of that operation fail with that result or return null. Operations: "NewTrans", "AllocTEdit",
 // "GetTCrit", "CreateTxList", "PreValidateTrans", "TEditGetInternalLocks", "FinishTransForLiabAdjust", "NewPayLine",
-// "AddLine", or the name of a setter.
+// "AddLine", "CreateSubcategory", or the name of a setter.
 void RefuseNext(const std::string& operation, std::int32_t result = E_FAIL);
 void ClearRefusedNext();
 // Called by the operations: consumes a pending refusal and returns its result, or returns 0 if there is none.

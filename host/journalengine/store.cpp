@@ -1,5 +1,5 @@
 // Writes transactions. All changes to header and line rows pass through this file, except those of the payroll
-// service's marks.
+// service's marks and of merged list records.
 #include "host/journalengine/store.h"
 
 #include "host/hostbase/clocktime.h"

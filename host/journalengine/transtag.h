@@ -1,5 +1,5 @@
 #pragma once
-// One transaction in memory: its header and its lines. StoreTrans is the one function that writes a transaction.
+// One transaction in memory: its header and its lines. StoreTrans writes it.
 #include "host/journalengine/targtype.h"
 #include "host/storehost/locks.h"
 #include "host/storehost/rollback.h"

@@ -110,7 +110,7 @@ protected:
     virtual bool HasParents() const { return true; } // whether ":" separates parent and child in a qualified name
     virtual void SetItemType(std::int16_t) {}        // called by SaveQualifiedName
 
-    void Start(std::int32_t record);               // loads the record; every constructor calls it
+    void Start(std::int32_t record);               // loads the record
     bool IsNameTaken(std::string_view name) const; // by another record below the same parent
     const ListRecord& Common() const;
     ListRecord& EditCommon();

@@ -35,7 +35,7 @@ void OLPayrollService(bool, bool); // starts an online payroll send: opens the S
 void OLPayrollLundaMsgs();
 void LaunchBrowser(Window parent, const Util::TString& page, bool, bool, bool);
 
-// The program or a higher host folder sets these handlers for OLPayrollService and LaunchBrowser.
+// The program sets these handlers for OLPayrollService and LaunchBrowser.
 void OnOpenSendCenter(std::function<void()> open);
 void OnLaunchBrowser(std::function<void(const std::string& page)> show);
 

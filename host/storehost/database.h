@@ -1,6 +1,6 @@
 #pragma once
-// The SQLite connection of the open company file, with its prepared statements and open host transactions. Only this
-// folder includes this header. Like the whole application, the connection is single-threaded.
+// The SQLite connection of the open company file, with its prepared statements and open host transactions. Private to
+// this folder. Like the whole application, the connection is single-threaded.
 #include "host/storehost/error.h"
 
 #include <sqlite3.h>

@@ -260,7 +260,7 @@ public:
     }
     bool Delete(std::uint32_t record) const { return m_core.Delete(record); }
     std::uint32_t Count(const char* where = nullptr) const { return m_core.Count(where); }
-    std::uint32_t Last() const { return m_core.Last(); } // highest number ever given, 0 in an empty table
+    std::uint32_t Last() const { return m_core.Last(); } // highest number ever given, 0 before the first
 
     bool Equal(const T& a, const T& b) const { return m_core.Equal(&a, &b); }
     // Returns `fresh` with the fields of `mine` that differ from `before` or were assigned.

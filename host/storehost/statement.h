@@ -2,8 +2,9 @@
 // One SQL statement on the open company file. The text holds "?" for every value; values are only ever bound. Prepared
 // statements are cached, so that constructing the same one again costs only a look-up.
 //
-// A statement that is positioned on a row reads the file as it was when the statement began, and blocks writers. For a
-// loop that changes records, use RecordTable::LoadNext or read the record numbers first.
+// A statement that is positioned on a row reads the file as it was when the statement began. If another process writes
+// meanwhile, this one cannot write until the statement is reset. For a loop that changes records, use
+// RecordTable::LoadNext or read the record numbers first.
 #include <concepts>
 #include <cstdint>
 #include <string>

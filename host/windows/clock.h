@@ -1,6 +1,6 @@
 #pragma once
-// The clock of the process. All code reads the time and waits through it, so that a test can stop it at any moment; a
-// stopped clock advances only through Sleep or by being set.
+// The clock of the process. The application reads the date and time through it, so that a test can stop it at any
+// moment; a stopped clock advances only through Sleep or by being set.
 #include <cstdint>
 
 #pragma GCC visibility push(default)

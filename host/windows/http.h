@@ -60,7 +60,7 @@ public:
     // Runs before each progress call, with or without a callback: the open form stays alive during a transfer.
     static void OnWait(std::function<void()> call);
 
-    // For tests: the next requests end with this failure, unsent.
+    // For tests: the next requests are not sent and end with this failure.
     static void Fail(std::int32_t failure, std::int32_t times = 1);
     // For tests: clears the recorded requests, and starts or stops recording.
     static void Record(bool on);

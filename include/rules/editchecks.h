@@ -29,8 +29,11 @@ inline constexpr HRESULT RESTRICTED_RETIREMENT_LINE = static_cast<HRESULT>(0x800
 
 // --- the company
 
-// Restricts while the company file is older than the service data that this computer has seen. Support cannot suspend
-// this check, unless the company has a 401(k) plan whose recovery is switched on.
+// Restricts a company while another copy of its file has had a later exchange, if it has the tax service or has applied
+// for it. Support cannot suspend this. With a 401(k) plan whose recovery is switched on, it restricts while the tax
+// service is active and not suspended by support, or, with `countDirectDeposit`, while direct deposit is active.
+// Without such a plan, a company with direct deposit alone learns only from its next update which paychecks a restored
+// backup lacks.
 PAYROLL_API std::uint8_t PSRestrictTokenOutOfSynch(std::uint8_t countDirectDeposit);
 PAYROLL_API std::uint8_t PSRestrictInterviewPayrollTab();
 PAYROLL_API std::uint8_t PSRestrictPayrollPref(PayEdit* edit); // turns payroll back on when it restricts

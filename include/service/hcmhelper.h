@@ -8,7 +8,7 @@
 
 enum GUIDELINESTATUS : std::int32_t {
     GUIDELINE_NONE = 0,
-    GUIDELINE_STARTED = 1, // on this computer; the service hasn't reported it yet
+    GUIDELINE_STARTED = 1, // in this company file; the service hasn't reported it yet
     GUIDELINE_INTEGRATED = 2,
     GUIDELINE_TERMINATED = 3,
     GUIDELINE_APPLIED = 4,

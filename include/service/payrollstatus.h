@@ -72,7 +72,7 @@ public:
     static bool IsFeatureAvailableOstrelOnboarding();
     static bool IsFeatureAvailableKORVAMoneyMovement();
     static bool IsFeatureAvailableW4();
-    static bool IsEmployeeSelfSetupEnabled();
+    static bool IsEmployeeSelfSetupEnabled(); // the exception: off unless switched on
 
     // --- the data settings file
     static bool IsKORVAEnabledFromVXWIni();

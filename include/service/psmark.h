@@ -32,7 +32,8 @@ PAYROLL_API void PSChangeServiceAccount(CAccnt& account); // before an edited ac
 // transaction open must roll it back itself.
 bool MarkPayrollServiceItems(DateType32 from, bool clearAllItems, bool isEarlySignup = false,
                              PayrollClearLevel level = ClearEverSent);
-// Covers the transactions from the start of the year of `from`; only those of `employee` if it is not null.
+// Covers the transactions from the start of the year of `from`, or of all years with `clearAll`. If `employee` is not
+// null, it covers only those of that employee, and marks only those that were sent before.
 bool MarkPayrollServiceTxs(DateType32 from, CPayrollEmployee* employee, bool clearAll, bool renumber,
                            PayrollClearLevel level);
 bool ResetPayrollServiceTxInfo(DateType32 date); // undoes the marking of a first upload that failed

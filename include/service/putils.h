@@ -25,7 +25,7 @@ PAYROLL_API Util::TString AssembleUniqueID(std::uint32_t a, std::uint32_t b); //
 PAYROLL_API const char* AlphabetMap(std::int32_t number);                     // 1 gives "A"; "" outside 1 to 26
 PAYROLL_API std::uint32_t Bal2TaxTableRate(const BalType& amount);
 // Splits an amount into a whole number and its count of decimal places: 12.50 gives 125 and 1. Rounds to `maxDecimals`
-// places unless that is 0. Both functions always return 0.
+// places unless that is 0. A negative amount gives 0 and 0. Both functions always return 0.
 PAYROLL_API std::uint32_t Bal2WholeNumber(const BalType& amount, std::int32_t maxDecimals, std::uint64_t& number,
                                           std::uint32_t& decimals);
 PAYROLL_API std::uint32_t Bal2WholeNumberRate(const BalType& amount, std::int32_t maxDecimals, std::uint64_t& number,

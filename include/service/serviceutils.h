@@ -11,13 +11,16 @@
 
 PAYROLL_API bool ApplySickAccrualFix();
 
-// How many banking days direct deposit and tax payments need; 2 unless the company has another model.
+// How many banking days direct deposit and tax payments need: 2, unless the company has another model and the switch
+// EnableNextDayPayroll is on.
 PAYROLL_API std::int32_t GetFundingModelFromDB();
-// Stores the funding model that the service sent, such as "5D". Returns false if the write failed.
+// Stores the funding model that the service sent, such as "5D", if that switch is on. Returns false if the write
+// failed.
 bool ProcessFundingModel(const Util::TString& model);
 
-// Copies the value after the first occurrence of `name` and the next "=": in quotes, or up to "&", a space, "<" or ">".
-// Returns false and leaves `value` unchanged if there is none or it doesn't fit.
+// Copies the value after the first occurrence of `name` and the next "=": in quotes, or up to the next "&". Without an
+// "&" it ends at a space, without a space at "<", and without that at ">". Returns false and leaves `value` unchanged
+// if there is none or it doesn't fit.
 PAYROLL_API bool GetNamedValue(const char* text, const char* name, char* value, std::int32_t size);
 
 // Extracts field n, counted from 0. An empty field is found only with `keepSpaces`, and only if more text follows it.

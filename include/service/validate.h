@@ -82,7 +82,7 @@ public:
     virtual void SetDdStatusPaycheckDate(DateType32 date) { m_ddStatusPaycheckDate = date; }
     static Util::TString GetSurchargeMonth() { return m_surchargeMonth; }
 
-    // --- the follow-up action that the user chose on a page
+    // --- the action that follows a page or an update
     void SetNextAction(std::int32_t action) { m_NextAction = action; }
     virtual bool DoNextAction(); // returns whether an action ran
 

@@ -18,6 +18,9 @@
 //
 // The hooks do not judge the date of a new paycheck. Before it is written, the host asks PSRestrictTokenOutOfSynch,
 // PSRestrictPaycheckDate, PSRestrictCreatePaycheck and ValidatePaycheckDate.
+//
+// Before the paychecks of a cancelled payroll run are sent, the host deletes their deposit lines. SetFromCancelledRun
+// alone is not enough: an upload with the tax service would still order the deposits.
 #include "api.h"
 #include "host/hostbase/dates.h"
 #include "host/journalengine/views.h"

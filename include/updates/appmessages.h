@@ -44,10 +44,11 @@ public:
     std::int32_t ProcessMsg() override { return 0; }
 };
 
-// The file, section and key that record that the open company's channels have been switched on.
+// The file, section and key that record that the open company's channels have been switched on, or that its service
+// level gets no online updates.
 PAYROLL_API Util::TString GetPayrollChannelsCheckFilename();
 PAYROLL_API Util::TString GetPayrollChannelsCheckINISectionName();
 PAYROLL_API Util::TString GetPayrollChannelsCheckINIDataId();
 
-// Switches the channels on if the company's service level gets online updates, and records when all of them are on.
+// Switches the channels on if the company's service level gets online updates, and records the outcome.
 PAYROLL_API void SetPayrollChannelsForBGDownload();

@@ -9,5 +9,5 @@ PAYROLL_API bool IsNewTaxTableNeeded();        // always false; ValidatePaycheck
 
 // Clears `usable` if the tax table must not be used for a paycheck of this date: with the tax service when the table
 // does not cover the date, and with `strict` when the date is before the table's first day. With `show` it warns; of
-// a usable table only once for the same date. Returns true unless the user asks to stop.
+// a usable table only once for the same date. Always returns true.
 PAYROLL_API bool ValidatePaycheckDate(bool& usable, bool show, DateType32 date, MessageReturnTag& answer, bool strict);

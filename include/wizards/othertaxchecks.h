@@ -11,7 +11,8 @@ class CName;
 
 inline constexpr std::size_t otherTaxNamesSize = 1024;
 
-// Whether the employee has all the data that these taxes need. The names are separated by ", ".
+// Whether the employee has all the data that these taxes need. Only those that the service handles are checked. The
+// names are separated by ", ".
 PAYROLL_API std::uint8_t IsEmpOtherTaxComplete(const CName& employee, char* names);
 // Whether all of them belong to the state in which the employee works. The names are separated by ", ".
 PAYROLL_API std::uint8_t IsEmpOtherTaxValid(const CName& employee, char* names);
