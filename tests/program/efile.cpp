@@ -158,9 +158,11 @@ TEST_F(EFile, OnlyWhatTheEngineNeverGotIsDeleted) {
 TEST_F(EFile, EachFormNamesTheNextPeriodThatIsOver) {
     Step({"file-form", "NY-1"}, 0, signIn);
     Step({"file-form", "941"}, 0, signIn);
+    Step({"file-form", "940"});
     const struct {
         const char *form, *day, *next;
-    } cases[] = {{"NY-1", "2025-05-05", "04/30/2025"}, {"941", "2025-08-05", "06/30/2025"}};
+    } cases[] = {
+        {"NY-1", "2025-05-05", "04/30/2025"}, {"941", "2025-08-05", "06/30/2025"}, {"940", "2027-02-05", "12/31/2026"}};
     for (const auto& [form, day, next] : cases) {
         const Arguments step{"file-form", form};
         today = day;

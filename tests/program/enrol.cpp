@@ -249,9 +249,11 @@ TEST_F(Enrol, DepositsThatWaitWhenDirectDepositEndsArePaidBeforeTheFirstUpload) 
 TEST_F(Enrol, DepositsThatWaitWhenTheOnlyServiceEndsBecomeChecksUnlessTheServiceHasThem) {
     for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
     std::filesystem::copy_file(state + "/florist.company", state + "/enrolled");
-    const char* const newPaychecks =
-        "SELECT date || ' x' || count(DISTINCT trans) || ', ' || sum(ddAccountNumber <> '') FROM trans t JOIN line ON "
-        "trans = t.rec WHERE view = 20 AND date >= 132711193 GROUP BY date";
+    const char* const checks =
+        "SELECT printf('%d/%d until %d/%d: %d', date / 256 % 256, date % 256, payPeriodEnd / 256 % 256, "
+        "payPeriodEnd % 256, -sum(amount)) FROM trans t JOIN line ON trans = t.rec AND position = 0 WHERE view = 20 "
+        "GROUP BY date, payPeriodEnd ORDER BY date DESC LIMIT 2";
+    constexpr std::int64_t netPay = 451442; // of all three, for one period
     struct {
         const char* fault;
         std::int64_t deposited;
@@ -267,10 +269,11 @@ TEST_F(Enrol, DepositsThatWaitWhenTheOnlyServiceEndsBecomeChecksUnlessTheService
         today = "2025-04-15"; // too late for the deposits
         const std::string paid = Step({"pay", "florist"}, "");
         EXPECT_EQ(paid.find("Checks in place of the direct deposits") != paid.npos, deposited == 0) << paid;
-        const Arguments before = Sql(newPaychecks, "florist");
         Step({"feature", "DD", "ACTIVE", "florist"}, "");
         Step({"send", "florist"}, "");
-        EXPECT_EQ(Sql(newPaychecks, "florist"), before);
+        EXPECT_THAT(Sql(checks, "florist"),
+                    testing::ElementsAre("4/22 until 3/20: " + std::to_string(netPay),
+                                         "3/11 until 3/6: " + std::to_string(netPay - deposited)));
         EXPECT_EQ(LocalService(state + "/service").Holdings(NewAccounts().at(0)).Deposited(), deposited);
     }
 }

@@ -12,6 +12,8 @@ namespace {
 
 class GetUpdates : public ProgramTest {
 public:
+    static constexpr char pageOfNewTable[] = "It has the rates and limits of the shipped table.";
+
     std::string File(const std::string& name) const { return host::ReadFile(state + "/application/" + name); }
     bool Holds(const std::string& name, const std::string& part) const { return File(name).find(part) != part.npos; }
 
@@ -23,8 +25,7 @@ public:
     void ExpectNewTable(const Arguments& step = {"get-updates"}) const {
         const Outcome run = Run(step);
         EXPECT_EQ(run.code, 0) << run.text;
-        EXPECT_TRUE(run.Has("Your payroll was updated.") &&
-                    run.Has("It has the rates and limits of the shipped table.") &&
+        EXPECT_TRUE(run.Has("Your payroll was updated.") && run.Has(pageOfNewTable) &&
                     run.Has("Tax table 22451 is installed."))
             << run.text;
     }
@@ -38,7 +39,7 @@ TEST_F(GetUpdates, FailsWhileTheServiceIsDownThenInstallsTheTableOnce) {
     ExpectNewTable();
     const Outcome again = Run({"get-updates", "bookshop"});
     EXPECT_EQ(again.code, 0);
-    EXPECT_TRUE(again.Has("Your payroll is up to date.") && !again.Has("rates and limits")) << again.text;
+    EXPECT_TRUE(again.Has("Your payroll is up to date.") && !again.Has(pageOfNewTable)) << again.text;
     EXPECT_EQ(Run({"get-updates"}, "https://localhost:1/").code, 1); // it asks every time
     EXPECT_TRUE(Run({"get-updates", "florist"}).Has("no payroll service"));
 }

@@ -19,6 +19,7 @@ using testing::HasSubstr;
 using testing::Not;
 
 constexpr const char* bakeryId = "100200301";
+constexpr const char* garageId = "100200302";
 constexpr const char* nowhere = "https://localhost:1/payroll";
 constexpr char confirmVoid[] = "form 32510\ntick 29747\npress OK\n";
 
@@ -103,7 +104,9 @@ public:
         service.SetServices(bakeryId, LocalService::Status::Terminated, LocalService::Status::Active);
     }
 
-    host::ServiceHoldings Held() const { return LocalService(state + "/service").Holdings(bakeryId); }
+    host::ServiceHoldings Held(const char* userId = bakeryId) const {
+        return LocalService(state + "/service").Holdings(userId);
+    }
 
     std::int64_t Withdrawn() const {
         std::int64_t cents = 0;
@@ -460,13 +463,12 @@ TEST_F(Payroll, AVoidFromBeforeTheTaxServiceIsSentAfterItsStart) {
     Expect({"void", Sql("SELECT max(rec) FROM trans WHERE view = 20", "garage").at(0), "garage"}, 0);
     {
         LocalService service(state + "/service");
-        host::Staff(service, "100200302").StartTaxService("2025-03-04");
+        host::Staff(service, garageId).StartTaxService("2025-03-04");
     }
     const Outcome paid = Run({"pay", "garage"});
     EXPECT_EQ(paid.code, 0) << paid.text;
     EXPECT_FALSE(paid.Has("Choose a Name")) << "of the payee of the withdrawal";
-    const host::ServiceHoldings held = LocalService(state + "/service").Holdings("100200302");
-    EXPECT_EQ(std::ranges::count(held.paychecks, true, &host::ServiceHoldings::Entry::voided), 1);
+    EXPECT_EQ(std::ranges::count(Held(garageId).paychecks, true, &host::ServiceHoldings::Entry::voided), 1);
 }
 
 TEST_F(Payroll, WaitsUntilTheServiceHasRestoredPayrollThatItLost) {
@@ -771,7 +773,7 @@ TEST_F(Payroll, AnUpdateBeforeTheFirstPaycheckIsNotTakenForARestoredBackup) {
 }
 
 TEST_F(Payroll, NoExampleAccountIsLeftForAStrangerToCreate) {
-    EXPECT_THAT(LocalService(state + "/service").Companies(), ElementsAre(bakeryId, "100200302", "100200303"));
+    EXPECT_THAT(LocalService(state + "/service").Companies(), ElementsAre(bakeryId, garageId, "100200303"));
 }
 
 TEST_F(Payroll, ALostPinIsReplacedAndADamagedAccountIsReported) {

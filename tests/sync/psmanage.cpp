@@ -851,15 +851,15 @@ TEST_F(Confirmation, StopsAtAnUnknownServiceStatus) {
 }
 
 TEST_F(Confirmation, AnUnclearResponseRollsBackOnlyUsageData) {
+    const std::int64_t waiting = CountTrans("onlineState = 1");
     ASSERT_TRUE(manager->MarkUploadDataPending(request));
     EXPECT_TRUE(manager->ConfirmUsageUploadData(&request, &response, false, false));
-    EXPECT_EQ(CountTrans("onlineState = 1 AND payrollEverSent <> 2"), 0) << "a first post may have arrived";
+    EXPECT_EQ(CountTrans("onlineState = 1 AND payrollEverSent = 2"), waiting) << "a first post may have arrived";
     const auto everSent = [] { return CountTrans("onlineState = 1 AND payrollEverSent = 1"); };
     Statement("UPDATE trans SET payrollEverSent = 1, payrollServiceID = payrollServiceID + 1000 WHERE onlineState = 1")
         .Step();
     OEPayrollRq sent;
     ASSERT_TRUE(Build(sent));
-    const std::int64_t waiting = everSent();
     EXPECT_EQ(manager->ConfirmUploadData(&sent, &response, nullptr, false, false), PSStatNotProcessed);
     EXPECT_EQ(everSent(), waiting);
     EXPECT_TRUE(manager->ConfirmUsageUploadData(&sent, &response, false, false));

@@ -1,6 +1,7 @@
 // Paystub messages: their contents, their store, and the edits that replace them.
 #include "app/host/edits.h"
 #include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
 #include "host/corekit/ops.h"
 #include "host/dialogkit/txlist.h"
 #include "host/filingbridge/blobs.h"
@@ -75,9 +76,10 @@ TEST_F(Paystubs, FiguresEqualThePaychecksAndTheYearSoFar) {
 }
 
 TEST_F(Paystubs, TheMessageHasItsElementsInOrderAndNoFullNumbers) {
+    PrefGetPrefHandle()->SetPrintVac(1);
     SetPaystubMessageString("Thanks & goodbye");
-    SvcMsgSaveForExport(static_cast<PAYCHECK_EVENT_TYPE>(9), byDeposit);
-    const std::string message = Stored(byDeposit), shape = Shape(message);
+    SvcMsgSaveForExport(static_cast<PAYCHECK_EVENT_TYPE>(9), oldest);
+    const std::string message = Stored(oldest), shape = Shape(message);
     EXPECT_EQ(shape.substr(0, shape.find("EarningItem")),
               "Paystub:|TransactionID:|PaycheckID:|ListID:|Status:|CreateTimeStamp:|ModTimeStamp:|EventTimeStamp:|"
               "EmployeeInfo:|EmployeeID:|ListID:|FirstName:|LastName:|Address:|Line1:|Line2:|Line3:|Line4:|/|SSN:|"
@@ -86,11 +88,12 @@ TEST_F(Paystubs, TheMessageHasItsElementsInOrderAndNoFullNumbers) {
               "Address:|Line1:|Line2:|Line3:|Line4:|Line5:|/|NameAddrFedId:|/|CheckNumber:|PayPeriod:|StartDate:|"
               "EndDate:|PayDate:|/|GrossPay:|YTDGrossPay:|NetPay:|YTDNetPay:|AdjNet:|YTDAdjNet:|Taxes:|YTDTaxes:|"
               "PreTaxDeductions:|YTDPreTaxDeductions:|");
-    EXPECT_THAT(shape, testing::ContainsRegex("EarningItem:.*TaxItem:.*DDItem:.*CompanyMessage:"));
+    EXPECT_THAT(shape, testing::ContainsRegex("EarningItem:.*AdjNetPayItem:.*TaxItem:.*DDItem:.*NontaxCompanyItem:.*"
+                                              "CompanyMessage:.*TimeOffItem:"));
     EXPECT_EQ(At(message, "//Status"), "");
     EXPECT_EQ(At(message, "//EventTimeStamp"), std::to_string(GetVXSystemTime()));
     EXPECT_EQ(At(message, "//CompanyMessage"), "Thanks & goodbye");
-    EXPECT_EQ(At(message, "//EmployeeInfo/Address/Line1"), Open(byDeposit)->GetPayee().GetAddr(1));
+    EXPECT_EQ(At(message, "//EmployeeInfo/Address/Line1"), Open(oldest)->GetPayee().GetAddr(1));
     EXPECT_EQ(At(message, "//EmployerInfo/Address/Line2"), "New York, NY 10013");
     EXPECT_TRUE(At(message, "//SSN").starts_with("XXX-XX-"));
     EXPECT_TRUE(At(message, "//DDItem/AccountNumber").starts_with("X"));

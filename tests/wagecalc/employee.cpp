@@ -233,12 +233,13 @@ TEST_F(EmployeeTest, ComplianceSettingsAreReplacedByDomainStateAndName) {
 TEST_F(EmployeeTest, NewEmployeesStartFromTheTemplate) {
     EmpTemplate defaults;
     defaults.payPeriod = 52;
-    defaults.subjectToFUTA = 1; // a new record has 0
+    defaults.subjectToFUTA = 0;
     PrefGetPrefHandle()->CopyToEmpTemplate(defaults);
     CPayrollEmployee employee(CPayrollEmployee::newRecord);
+    employee.SetSubjectToFUTA(1);
     employee.FillFromEmpTemplate();
     EXPECT_EQ(employee.GetPayPeriod(), 52);
-    EXPECT_EQ(employee.GetSubjectToFUTA(), 1);
+    EXPECT_EQ(employee.GetSubjectToFUTA(), 0);
     EXPECT_EQ(employee.GetSubjectToMCARE(), 1);
     EXPECT_EQ(employee.GetTimeCardState(), UsesNoTimeCards);
 }
