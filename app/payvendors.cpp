@@ -189,11 +189,11 @@ int PayVendors(const Arguments& arguments) {
     // Another step can write or send payments while this one waits for its turn.
     const bool waited = PaymentsWait();
     const std::int64_t paymentsBefore =
-        host::BeforeUnfinishedStep(host::unfinishedVendorPayments, host::NumberOfVendorPayments());
+        host::BeforeUnfinishedStep(host::unfinishedVendorPayments, host::NewestVendorPayment());
     const Connection connection;
     Terminal().SupplyPin(Connection::Pin());
     if (WarnOfMissingPayments(connection)) return 1;
-    if (waited || host::NumberOfVendorPayments() > paymentsBefore) {
+    if (waited || host::NewestVendorPayment() > paymentsBefore) {
         std::cout << "Vendor payments are already written, so this step writes no new ones. Once it succeeds, ./run "
                      "pay-vendors "
                   << company << " pays the vendors again.\n\n";

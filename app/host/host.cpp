@@ -153,9 +153,9 @@ void EndPendingWork() {
 void Start(const Settings& settings) {
     PlaceFiles(settings);
     SetAppFolder(settings.folder);
-    if (!LoadTaxTable()) Log::Error("The tax table is missing or damaged; the next payroll update replaces it");
     FileSystem::FileMonitor::EndMonitoring(&taxTableListener); // of an earlier start
     FileSystem::FileMonitor::BeginMonitoringFile(AppFolder() + installedTaxTable, &taxTableListener);
+    if (!LoadTaxTable()) Log::Error("The tax table is missing or damaged; the next payroll update replaces it");
     TrackingLines::Register();
     OutputKit::Register();
     RegisterTenancy();

@@ -161,7 +161,8 @@ private:
         return vendors.GetUnsentCount() != 0 || vendors.GetVoidedCount() != 0;
     }
 
-    // When payroll and vendor payments are both late, one question covers them, and Init fails if it is declined.
+    // When payroll and vendor payments are both late, one question covers them. If it is declined, Init fails, unless
+    // the void of a vendor payment waits.
     HeldBack WhyNotOpened() const {
         const auto waits =
             std::static_pointer_cast<CPayrollDataRequestSummary>(SummaryOf(COnlineSendManager::PayrollData));

@@ -6,8 +6,8 @@
 
 namespace host {
 
-// The company preferences of these steps. What there was before is the end of the newest pay period, or the number of
-// vendor payments.
+// The company preferences of these steps. What there was before is the end of the newest pay period, or the record
+// number of the newest vendor payment.
 inline constexpr char unfinishedPayroll[] = "UNFINISHED_PAYROLL";
 inline constexpr char unfinishedVendorPayments[] = "UNFINISHED_VENDOR_PAYMENTS";
 

@@ -69,7 +69,7 @@ std::uint32_t WriteVendorPayment(const NewVendorPayment& payment) {
 }
 
 bool WriteVendorPayments(const std::vector<NewVendorPayment>& payments) {
-    const std::int64_t before = NumberOfVendorPayments();
+    const std::uint32_t before = NewestVendorPayment();
     RollbackOnExit transaction;
     return transaction && std::ranges::all_of(payments, WriteVendorPayment) &&
            NoteUnfinishedStep(unfinishedVendorPayments, before) && transaction.Commit();
@@ -115,10 +115,11 @@ std::vector<VendorCheck> VendorChecks() {
     return ChecksWith({VendorDepositToSend, VendorDepositSent, VendorDepositVoidToSend, VendorDepositFeeCheck});
 }
 
-std::int64_t NumberOfVendorPayments() {
-    return std::ranges::count_if(VendorChecks(), [](const VendorCheck& check) {
-        return !check.isVoid && check.status != VendorDepositFeeCheck;
-    });
+std::uint32_t NewestVendorPayment() {
+    std::uint32_t newest = 0;
+    for (const VendorCheck& check : VendorChecks())
+        if (!check.isVoid && check.status != VendorDepositFeeCheck) newest = std::max(newest, check.record);
+    return newest;
 }
 
 std::vector<VendorCheck> WaitingVendorPayments() { return ChecksWith({VendorDepositToSend, VendorDepositVoidToSend}); }

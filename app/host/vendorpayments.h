@@ -45,7 +45,7 @@ struct VendorCheck {
 // These throw std::runtime_error if the company file cannot be read.
 std::optional<VendorCheck> FindVendorCheck(std::uint32_t record);
 std::vector<VendorCheck> VendorChecks();
-std::int64_t NumberOfVendorPayments();            // without fees and void ones
+std::uint32_t NewestVendorPayment();              // without fees and void ones; 0 if there is none
 std::vector<VendorCheck> WaitingVendorPayments(); // those whose payment or void is still to be sent
 bool HasVendorDeposits();                         // whether direct deposit for vendors is active
 bool VendorPaymentsWait();                        // whether the Send Center has a payment or a void to deal with

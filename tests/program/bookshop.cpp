@@ -26,6 +26,17 @@ public:
         for (std::int32_t page = 0; page < 2; ++page)
             ASSERT_EQ(Pipe({"enrol", "direct-deposit", "bookshop"}, "page\n1\n").code, 0);
     }
+    // Makes the two newest paychecks deposits that wait to be sent.
+    void LetDepositsWait() {
+        const std::string newest = "trans IN (SELECT rec FROM trans WHERE view = 20 ORDER BY date DESC, rec LIMIT 2)";
+        Sql("UPDATE line SET payItem = (SELECT rec FROM pay_item WHERE name = 'Direct Deposit'), ddAccountNumber = "
+            "'401', ddRoutingNumber = '021000021' WHERE position = 3 AND " +
+                newest,
+            "bookshop");
+        Sql("UPDATE trans SET onlineState = 1, onService = 1, payrollServiceID = 30000 + rec WHERE " + deposits,
+            "bookshop");
+    }
+    static inline const std::string deposits = "rec IN (SELECT trans FROM line WHERE ddAccountNumber = '401')";
     std::string Tracking() { return host::ReadFile(state + "/tracking.log"); }
 };
 
@@ -154,14 +165,7 @@ TEST_F(Bookshop, HistoryThatWaitsAtTheEnrolmentIsNoLatePayroll) {
 // Usage data and the background upload take no deposits.
 TEST_F(Bookshop, DepositsThatWaitForDirectDepositAreNamed) {
     EnrolInDirectDeposit();
-    const std::string newest = "trans IN (SELECT rec FROM trans WHERE view = 20 ORDER BY date DESC, rec LIMIT 2)";
-    Sql("UPDATE line SET payItem = (SELECT rec FROM pay_item WHERE name = 'Direct Deposit'), ddAccountNumber = '401', "
-        "ddRoutingNumber = '021000021' WHERE position = 3 AND " +
-            newest,
-        "bookshop");
-    Sql("UPDATE trans SET onlineState = 1, onService = 1, payrollServiceID = 30000 + rec WHERE rec IN "
-        "(SELECT trans FROM line WHERE ddAccountNumber = '401')",
-        "bookshop");
+    LetDepositsWait();
     const auto namesThem = HasSubstr("These direct deposits wait until direct deposit is active again");
     EXPECT_THAT(Step({"feature", "DD", "TERMINATED", "bookshop"}), namesThem);
     for (const char* const paystubsOnline : {"NO", "ACTIVE"}) { // they end the background upload
@@ -171,4 +175,16 @@ TEST_F(Bookshop, DepositsThatWaitForDirectDepositAreNamed) {
             sent = Step({"send", "bookshop"});
         EXPECT_THAT(sent, AllOf(namesThem, Not(HasSubstr("nothing left")), Not(HasSubstr("All is sent"))));
     }
+}
+
+TEST_F(Bookshop, ADepositThatNobodyCanAskAboutLeadsToNoFurtherPayrollEither) {
+    EnrolInDirectDeposit();
+    LetDepositsWait();
+    Sql("UPDATE trans SET payrollEverSent = 2 WHERE " + deposits, "bookshop"); // the response was lost
+    Step({"feature", "DD", "TERMINATED", "bookshop"});
+    const char* const payDates = "SELECT DISTINCT date FROM trans WHERE view = 20";
+    const std::size_t before = Sql(payDates, "bookshop").size();
+    for (std::int32_t i = 0; i < 2; ++i)
+        EXPECT_EQ(Run({"pay", "bookshop"}, "https://localhost:1/payrollwebexchange.dll").code, 1);
+    EXPECT_EQ(Sql(payDates, "bookshop").size(), before + 1);
 }

@@ -175,6 +175,16 @@ TEST_F(Vendors, ArePaidOnceIfTheStepIsRepeatedBecauseItsScriptFailed) {
     }
 }
 
+TEST_F(Vendors, ArePaidOnceIfEarlierPaymentsAreVoidedBeforeTheStepIsRepeated) {
+    Step({"pay-vendors"});
+    const Arguments earlier = Sql("SELECT rec FROM trans WHERE vendorDirectDeposit AND directDepositStatus = 1");
+    ASSERT_EQ(earlier.size(), 2u);
+    EXPECT_EQ(Pipe({"pay-vendors"}, "left over\n").code, 1);
+    for (const std::string& number : earlier) Step({"void", number});
+    Run({"pay-vendors"});
+    EXPECT_EQ(PaidCents(), 115250);
+}
+
 TEST_F(Vendors, OnlyThoseThatTheServiceMayHaveAreNotToBePaidInAnotherWay) {
     const std::string mayHave = "Do not pay them in another way", mayPay = "which may pay it until then";
     EXPECT_THAT(Step({"pay-vendors", today}, 1), // the question about the late date is declined
