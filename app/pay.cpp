@@ -116,7 +116,7 @@ int SendNewPayroll(const Connection& connection, const std::string& company) {
     host::PaychecksWereMade();
     host::RunMessages();
     if (host::CanSend() || host::UploadsInBackground()) return SendWaiting(connection, company);
-    std::cout << "The whole payroll is paid by check. Enrol the company to send the next one: " << EnrolCommand(company)
+    std::cout << "The company has no payroll service. To send the next payroll, enrol it: " << EnrolCommand(company)
               << "\n";
     return 0;
 }
@@ -140,7 +140,7 @@ int WritePayroll(const Arguments& arguments) {
     }
     if (newest > paidUntil) {
         std::cout << "The payroll until " << DayText(newest) << " is already written, so this step writes no new one. "
-                  << "Once it succeeds, ./run pay " << company << " pays the next period.\n\n";
+                  << "When the next one is due, ./run pay " << company << " writes it.\n\n";
     } else {
         WritePaychecks(company);
     }
