@@ -43,6 +43,7 @@ TEST_F(TaxPayment, IsSentCompletelyAndItsResponseIsRecorded) {
     EXPECT_EQ(line.wageBase, BalFromCents(9000'00));
     sent.subcategories.Item(1, line);
     EXPECT_EQ(line.itemName, Item(MedicareEmployee).GetName());
+    EXPECT_EQ(line.taxLaw, std::to_string(MedicareEmployeeLaw));
     EXPECT_EQ(line.wageBase, BalFromCents(0));
     EXPECT_EQ(engine.service.employerId, GetPreferences()->GetEmpID());
     EXPECT_EQ(engine.service.applicationVersion, "34.0");

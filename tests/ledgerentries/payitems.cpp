@@ -307,7 +307,7 @@ TEST_F(PayItems, MergeUpdatesReferences) {
     EXPECT_NE(MakeItem("Employee part", DeductionItem).CanMerge(right), 0);
     CCPayItem bonus = MakeItem("Bonus", BonusItem);
     bonus.EditFields().affectedTaxes = {{static_cast<std::uint32_t>(wrong.GetRecNum())}};
-    MakeName("Vendor"); // so that the agencies have other numbers than the taxes
+    MakeName("Vendor"); // so that the two merges replace different numbers
     const CName agency = MakeName("Agency"), other = MakeName("Other agency");
     bonus.SetTaxAuthority(agency);
     ASSERT_TRUE(bonus.Save());

@@ -343,7 +343,7 @@ TEST_F(OfxTexts, NoInputMakesTheParserSlow) {
                   .status,
               OEParseGood);
     EXPECT_EQ(Parsed(repeated("<", 1000000)).status, OEParseNoOfx);
-    constexpr std::clock_t limit = 100; // seconds of processor time; a few are enough
+    constexpr std::clock_t limit = 50; // seconds of processor time; a few are enough
     EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, limit);
 }
 
