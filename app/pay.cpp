@@ -138,7 +138,7 @@ int WritePayroll(const Arguments& arguments) {
         std::cout << "No new payroll was written.\n";
         return 1;
     }
-    if (newest > paidUntil) {
+    if (newest > paidUntil && !host::NextPayrollReplacesDeposits()) {
         std::cout << "The payroll until " << DayText(newest) << " is already written, so this step writes no new one. "
                   << "When the next one is due, ./run pay " << company << " writes it.\n\n";
     } else {

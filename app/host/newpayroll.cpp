@@ -189,17 +189,13 @@ NewPayroll WriteNextPayroll(const CheckedPayDate& day) {
 DateType32 PaidUntilBeforeStep() {
     const DateType32 newest = NewestPayPeriodEnd();
     if (NextPayrollIsDue()) return newest;
-    // Deposits that direct deposit no longer pays become checks along with a new payroll. But if no send can find out
-    // whether a deposit was paid, it stays one.
-    const auto becomesCheck = [](const UnpaidDeposit& deposit) { return !deposit.mayBePaid || SendsDeposits(); };
-    if (!UnpaidDeposits().empty() ||
-        (!DirectDepositIsInUse() && std::ranges::any_of(ReadWaitingDeposits().toPay, becomesCheck)))
-        return newest;
     const std::int64_t before = BeforeUnfinishedStep(unfinishedPayroll, newest.Raw());
     // A step that goes on failing writes nothing before the next payroll is due.
     if (before < newest.Raw()) NoteUnfinishedStep(unfinishedPayroll, before);
     return DateType32::FromRaw(static_cast<std::uint32_t>(before));
 }
+
+bool NextPayrollReplacesDeposits() { return !DepositsToReplace().empty(); }
 
 bool AnyoneUsesDirectDeposit() {
     const DateType32 firstDay = IncDate(NewestPayPeriodEnd());

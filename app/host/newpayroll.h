@@ -43,9 +43,12 @@ struct NewPayroll {
 NewPayroll WriteNextPayroll(const CheckedPayDate& day);
 
 // NewestPayPeriodEnd, but without the payroll of an unfinished step, whose note it renews. The step counts as finished
-// once the next payroll is due, or when unpaid deposits are to become checks. Throws std::runtime_error if a query
-// fails.
+// once the next payroll is due. Throws std::runtime_error if a query fails.
 DateType32 PaidUntilBeforeStep();
+
+// Whether the next payroll has checks in place of deposits that the service does not pay. Call this after the exchange
+// that shows which ones it has paid. Throws std::runtime_error if a query fails.
+bool NextPayrollReplacesDeposits();
 
 // Whether the next payroll has anybody who is set up for direct deposit. Throws std::runtime_error if a query fails.
 bool AnyoneUsesDirectDeposit();

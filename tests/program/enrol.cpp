@@ -278,6 +278,22 @@ TEST_F(Enrol, DepositsThatWaitWhenTheOnlyServiceEndsBecomeChecksUnlessTheService
     }
 }
 
+// Here the next payroll is not due yet, and is only written along with the checks.
+TEST_F(Enrol, AFailedPayThatIsRepeatedAfterTheEndOfDirectDepositPaysOnlyWhatDidNotArrive) {
+    for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
+    std::filesystem::copy_file(state + "/florist.company", state + "/enrolled");
+    const std::pair<const char*, const char*> cases[] = {
+        {"gateway-down", "Checks in place of the direct deposits"}, {"cut", "is already written"}};
+    for (const auto& [fault, outcome] : cases) {
+        std::filesystem::copy_file(
+            state + "/enrolled", state + "/florist.company", std::filesystem::copy_options::overwrite_existing);
+        SendInVain({"pay", "florist"}, fault);
+        Step({"feature", "DD", "TERMINATED", "florist"}, "");
+        EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr(outcome));
+        Step({"feature", "DD", "ACTIVE", "florist"}, "");
+    }
+}
+
 TEST_F(Enrol, DepositsThatWaitWhenOnlyUploadsAreLeftBecomeChecksAlongWithTheNextPayroll) {
     for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
     for (const char* const step : {"pay", "account", "send"}) Step({step, "florist"}, "");
