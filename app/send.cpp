@@ -192,7 +192,7 @@ bool Upload(const CCommandAndArgs& command, const std::string& company) {
     if (succeeded) return true;
     VXPLock lock; // while another user has it, an upload fails and shows nothing
     LockReturnInfoType refusal;
-    if (!lock.LockFeature(&refusal, false) && refusal.lockStatus == RECORD_IN_USE) {
+    if (!lock.LockFeature(&refusal, /*warnUser=*/false) && refusal.lockStatus == RECORD_IN_USE) {
         PrintObstacle({.heldBack = host::HeldBack::OtherUser});
     } else { // without the PIN, an upload gets no changes that another copy of the company file has made
         PrintSilentFailure("The upload", "Run ./run update " + company + ", then ./run send " + company);

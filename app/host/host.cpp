@@ -86,10 +86,7 @@ void ConvertOldFile(std::int32_t dataVersion) {
 // Another process can install a new tax table. If its file cannot be read, the loaded table stays, since a wizard may
 // be using it.
 class TaxTableListener final : public FileSystem::FileMonitorListener {
-    void FileChanged(const char* path) override {
-        const auto text = ReadWholeFile(path);
-        if (auto table = text ? ParseTaxTable(*text) : std::nullopt) CTaxTable::Fill(std::move(*table));
-    }
+    void FileChanged(const char*) override { ReplaceTaxTable(); }
 };
 TaxTableListener taxTableListener;
 

@@ -22,13 +22,18 @@ namespace {
 
 [[noreturn]] void FailRead() { throw ReadFailure("The payments to vendors"); }
 
-std::vector<VendorCheck> ChecksWith(std::initializer_list<VendorDepositStatus> statuses) {
+DQEWrapper VendorDeposits() {
     DQEWrapper query;
     query.SetTrans(RowKind::Checks);
     query.SetTrans(RowKind::BillPaymentChecks);
+    query.SetStatement(Col::IsVendorDeposit, SelectOp::Equal, true);
+    return query;
+}
+
+std::vector<VendorCheck> ChecksWith(std::initializer_list<VendorDepositStatus> statuses) {
+    DQEWrapper query = VendorDeposits();
     query.SetSelect(Col::Transaction);
     query.SetSelect(Col::VendorDepositStatus);
-    query.SetStatement(Col::IsVendorDeposit, SelectOp::Equal, true);
     if (!query.DoQuery().Succeeded()) FailRead();
     std::vector<VendorCheck> checks;
     for (bool row = query.First(); row; row = query.Next()) {
@@ -116,10 +121,12 @@ std::vector<VendorCheck> VendorChecks() {
 }
 
 std::uint32_t NewestVendorPayment() {
-    std::uint32_t newest = 0;
-    for (const VendorCheck& check : VendorChecks())
-        if (!check.isVoid && check.status != VendorDepositFeeCheck) newest = std::max(newest, check.record);
-    return newest;
+    DQEWrapper query = VendorDeposits();
+    query.SetSelect(Col::Transaction, DQE::Largest);
+    query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
+    query.SetStatement(Col::VendorDepositStatus, SelectOp::NotEqual, VendorDepositFeeCheck);
+    if (!query.DoQuery().Succeeded()) FailRead();
+    return query.First() ? query.GetTransPtrType(0) : 0;
 }
 
 std::vector<VendorCheck> WaitingVendorPayments() { return ChecksWith({VendorDepositToSend, VendorDepositVoidToSend}); }

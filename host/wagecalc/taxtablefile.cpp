@@ -162,10 +162,15 @@ std::optional<TaxTableData> ParseTaxTable(const std::string& text) {
     return table;
 }
 
-bool LoadTaxTable() {
+bool ReplaceTaxTable() {
     const auto text = ReadWholeFile((AppFolder() + installedTaxTable).c_str());
     auto table = text ? ParseTaxTable(*text) : std::nullopt;
     if (table) CTaxTable::Fill(std::move(*table));
-    else CTaxTable::Remove();
     return table.has_value();
+}
+
+bool LoadTaxTable() {
+    if (ReplaceTaxTable()) return true;
+    CTaxTable::Remove();
+    return false;
 }

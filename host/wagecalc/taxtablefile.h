@@ -20,5 +20,6 @@ std::optional<TaxTableData> ParseTaxTable(const std::string& text);
 
 // Loads the installed file. If it is missing or not sound, returns false and there is no table.
 bool LoadTaxTable();
+bool ReplaceTaxTable(); // the same, but a table that is loaded stays if the file is missing or not sound
 
 #pragma GCC visibility pop
