@@ -31,6 +31,32 @@ BalType RateOf(const CCPayItem& tax, const TaxLaw& law, DateType32 date) {
     return type == StateDisabilityItem && own.HasValue() ? own : law.rate.value_or(BalType());
 }
 
+// Whether the employee's pay is taxed, whoever pays the tax.
+bool IsTaxed(const CPayrollEmployee& employee, const CCPayItem& tax) {
+    switch (tax.GetSpecial()) {
+    case FederalWithholding: return employee.GetSubjectToFWH() != 0;
+    case SocialSecurityEmployee:
+    case SocialSecurityCompany: return employee.GetSubjectToSSEC() != 0;
+    case MedicareEmployee:
+    case MedicareCompany: return employee.GetSubjectToMCARE() != 0;
+    case FederalUnemployment: return employee.GetSubjectToFUTA() != 0;
+    default: break;
+    }
+    switch (tax.GetPayItemType()) {
+    case StateWithholdingItem: return employee.GetSubjectToSWH() != 0;
+    case StateUnemploymentItem: return employee.GetSubjectToSUI() != 0;
+    case StateDisabilityItem: return employee.GetSubjectToSDI() != 0;
+    case OtherTaxItem: // without a law of its own, it is not among the taxes that are chosen for each employee
+        return tax.GetTaxLaw() == 0 || tax.GetTaxLaw() == otherLocalTax || employee.PayItemInUse(tax);
+    default: return true;
+    }
+}
+
+// Tax forms show these wages also for somebody who is exempt from withholding.
+bool IsIncomeTax(const CCPayItem& tax) {
+    return tax.GetSpecial() == FederalWithholding || tax.GetPayItemType() == StateWithholdingItem;
+}
+
 // Returns by how many cents the net pay grows.
 std::int64_t Recalculate(CCalcPayItem& line, BalType income, BalType rate, const TaxLaw& law,
                          const QuarterToDateTotals& stored) {
@@ -75,11 +101,10 @@ private:
 
 // Replaces the deposits of a copied paycheck by those to the employee's present accounts. What they leave is paid by
 // check. Returns false if a line cannot be added.
-bool Deposit(CPaycheck& paycheck, std::int64_t pay) {
+bool Deposit(CPaycheck& paycheck, const CPayrollEmployee& employee, std::int64_t pay) {
     if (paycheck.GetNumPayLines(CPaycheck::depositLines) == 0) return true;
     const CCalcPayItem earlier = *paycheck.GetPayLine(CPaycheck::depositLines, 0);
     paycheck.RemovePayLines(CPaycheck::depositLines);
-    const CPayrollEmployee employee(paycheck.GetPayee());
     PayDivision division(pay);
     for (std::int16_t i = 0; i < employee.GetNumDirDep(); ++i) {
         const BalType amount = employee.GetDirDepAcct(i).amount;
@@ -117,23 +142,32 @@ TaxRecalculation RecalculateTaxes(CPaycheck& paycheck) {
     std::int64_t pay = BalToCents(paycheck.GetNetAmount());
     for (const CCalcPayItem* deposit : LinesOf(paycheck, {CPaycheck::depositLines})) pay -= BalToCents(deposit->amount);
     auto stored = ReadQuarterToDate(paycheck.GetPayee(), paycheck.GetDate());
+    const CPayrollEmployee employee(paycheck.GetPayee());
     std::set<std::int32_t> done;
     for (CCalcPayItem* line : LinesOf(paycheck, {CPaycheck::taxLines, CPaycheck::otherLines})) {
         if (!IsRead(*line)) return TaxRecalculation::NotRead;
-        if (!line->IsSelfAdjustingTax()) continue;
-        const TaxLaw& law = *table->DescribeLaw(line->GetTaxLaw());
-        if (law.kind == TaxLaw::TaxedByAmount) continue;
-        const BalType rate = RateOf(*line, law, paycheck.GetDate());
-        if (!rate.HasValue() || (rate.IsNonZero() && !rate.IsPercentage())) return TaxRecalculation::NoRate;
-        if (done.insert(line->GetRecNum()).second) {
-            pay += Recalculate(*line, paycheck.GetIncomeSubjectToTax(*line), rate, law, stored[line->GetRecNum()]);
-        } else { // the first line of a tax has all of it
-            pay += Recalculate(*line, BalFromCents(0), rate, law, {});
+        if (!line->IsTax()) continue;
+        const bool isFirst = done.insert(line->GetRecNum()).second; // it has all of the tax
+        const BalType income = isFirst ? paycheck.GetIncomeSubjectToTax(*line) : BalFromCents(0);
+        if (!IsTaxed(employee, *line)) {
+            pay += Recalculate(*line, IsIncomeTax(*line) ? income : BalFromCents(0), BalFromCents(0), {}, {});
+            continue;
         }
+        const TaxLaw* const law = table->DescribeLaw(line->GetTaxLaw());
+        if (!line->IsSelfAdjustingTax()) {
+            // It stays as it was copied, unless it is zero since the employee was exempt.
+            const bool hasRate = law && law->rate && law->rate->IsPercentage();
+            if (isFirst && hasRate && !line->amount.IsNonZero()) pay += Recalculate(*line, income, *law->rate, {}, {});
+            continue;
+        }
+        if (law->kind == TaxLaw::TaxedByAmount) continue;
+        const BalType rate = RateOf(*line, *law, paycheck.GetDate());
+        if (!rate.HasValue() || (rate.IsNonZero() && !rate.IsPercentage())) return TaxRecalculation::NoRate;
+        pay += Recalculate(*line, income, rate, *law, isFirst ? stored[line->GetRecNum()] : QuarterToDateTotals());
     }
     if (reads.Failed()) return TaxRecalculation::NotRead;
     if (pay < 0) return TaxRecalculation::ExceedsPay;
-    return Deposit(paycheck, pay) && !reads.Failed() ? TaxRecalculation::Done : TaxRecalculation::NotRead;
+    return Deposit(paycheck, employee, pay) && !reads.Failed() ? TaxRecalculation::Done : TaxRecalculation::NotRead;
 }
 
 TaxRecalculation CalculateWageBases(CBeginBal& balance) {

@@ -143,6 +143,44 @@ TEST_F(ExampleTaxes, ACopyStopsAtTheLimitAndStartsAgainInTheNewYear) {
     EXPECT_THAT(Rows("SELECT trans FROM line GROUP BY trans HAVING sum(amount) <> 0"), IsEmpty());
 }
 
+TEST_F(ExampleTaxes, ACopyHasNoTaxFromWhichTheEmployeeIsExempt) {
+    constexpr const char* taxes[] = {
+        "Social Security Employee", "Social Security Company",   "Medicare Employee", "Medicare Company",
+        "Federal Unemployment",     "NY - Unemployment Company", "NY - Disability",   "Federal Withholding",
+        "NY - Withholding",         "NY - City Resident"};
+    MakeBakeryInAugust();
+    const CPayrollEmployee before(Number("SELECT min(rec) FROM employee"));
+    const std::int32_t withheld[] = {OnOwnersLast(taxes[7]), OnOwnersLast(taxes[8]), OnOwnersLast(taxes[9])};
+    const auto payAgain = [&](bool subject, DateType32 day) {
+        CPayrollEmployee owner(before.GetRecNum());
+        owner.SetSubjectToSSEC(subject);
+        owner.SetSubjectToMCARE(subject);
+        owner.SetSubjectToFUTA(subject);
+        owner.SetSubjectToSUI(subject);
+        owner.SetSubjectToSDI(subject);
+        owner.SetSubjectToSWH(subject);
+        owner.SetFedFilingStatus(subject ? before.GetFedFilingStatus() : noFederalWithholding);
+        if (subject) {
+            owner.LocalItemsInsert(0);
+            owner.SetLocalItemsPayItem(0, before.GetLocalItemsPayItem(0));
+        } else {
+            owner.LocalItemsRemove(0);
+        }
+        ASSERT_TRUE(owner.WriteToDisk(WriteChanged));
+        ASSERT_TRUE(PayAgain(OwnersLast(), day));
+        for (const char* tax : taxes) {
+            const bool isIncomeTax = std::string_view(tax).ends_with("Withholding"); // its wages count all the same
+            EXPECT_EQ(OnOwnersLast(tax) != 0, subject) << tax;
+            EXPECT_EQ(OnOwnersLast(tax, "wageBase") != 0, subject || isIncomeTax) << tax;
+        }
+        EXPECT_EQ(Number("SELECT sum(amount) FROM line WHERE trans = " + std::to_string(OwnersLast())), 0);
+    };
+    payAgain(false, {1, 9, 2026});
+    payAgain(true, {1, 23, 2026}); // for the pay of that day alone
+    EXPECT_EQ(OnOwnersLast("Social Security Employee"), -644'80);
+    for (std::size_t i = 0; i < std::size(withheld); ++i) EXPECT_EQ(OnOwnersLast(taxes[7 + i]), withheld[i]);
+}
+
 TEST_F(ExampleTaxes, ACopyPaysTheEmployeesPresentAccounts) {
     MakeBakeryInAugust();
     const std::uint32_t last = OwnersLast();
