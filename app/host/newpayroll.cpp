@@ -16,6 +16,7 @@
 #include "sync/payrollservicehelper.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <utility>
 
@@ -25,7 +26,8 @@ namespace {
 struct LastPaycheck {
     std::uint32_t record = 0;
     std::int32_t employee = 0;
-    DateType32 outdated; // its date if a newer one of that employee is void, else zero
+    DateType32 outdated;        // its date if a newer one of that employee is void, else zero
+    DateType32 newestPeriodEnd; // of that employee, also if that paycheck is void
 };
 
 // Returns each employee's last paycheck that is not void. It is chosen by pay period, since a late payroll may have
@@ -36,15 +38,17 @@ std::vector<LastPaycheck> LastPaychecks() {
     query.SetSorting(Col::PayPeriodEnd, DQE::Descending);
     query.SetSorting(Col::IsVoid, DQE::Ascending);
     query.SetSorting(Col::Transaction, DQE::Ascending);
-    std::set<std::int32_t> found, withVoid;
+    std::set<std::int32_t> found;
+    std::map<std::int32_t, DateType32> newestPeriodEnds; // by employee
     std::vector<LastPaycheck> paychecks;
     for (bool row = rows::Run(query); row; row = query.Next()) {
         const std::int32_t employee = query.GetInt(1);
+        const DateType32 periodEnd = query.GetDateType(4);
+        const DateType32 newestPeriodEnd = newestPeriodEnds.try_emplace(employee, periodEnd).first->second;
         const bool isVoid = query.GetInt(2) != 0;
-        if (isVoid) withVoid.insert(employee);
         if (isVoid || !found.insert(employee).second) continue;
-        const DateType32 outdated = withVoid.contains(employee) ? query.GetDateType(3) : DateType32();
-        paychecks.push_back({query.GetTransPtrType(0), employee, outdated});
+        const DateType32 outdated = periodEnd < newestPeriodEnd ? query.GetDateType(3) : DateType32();
+        paychecks.push_back({query.GetTransPtrType(0), employee, outdated, newestPeriodEnd});
     }
     return paychecks;
 }
@@ -121,6 +125,10 @@ bool PayAgain(NewPayroll& payroll, const LastPaycheck& last, const CheckedPayDat
     const bool wasInLastPayroll = lastPaidDay == paidUntil;
     MoveToPeriodAfter(*paycheck, paidUntil);
     if (HasLeftBefore(paycheck->GetPayPeriodBegin(), employee)) return true;
+    // Somebody who left can come back on a later day. Whoever was on the last payroll works here, and a hire date that
+    // says otherwise is mistyped.
+    const bool wasAway = last.newestPeriodEnd < paidUntil;
+    if (wasAway && employee.GetHireDate() > paycheck->GetPayPeriodEnd()) return true;
     if (employee.GetIsHidden()) { // one who has been inactive for longer was named before
         if (wasInLastPayroll) payroll.unpaid.push_back({name, UnpaidEmployee::Reason::Inactive});
         return true;

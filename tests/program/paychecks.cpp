@@ -73,6 +73,7 @@ TEST_F(Paychecks, OnlyTheTickedBoxAndOkVoidASentDeposit) {
 
     today = "2025-03-10";
     Expect({"void", Deposit("sent")}, confirmVoid, 0, "The cut-off was 03/07/2025.");
+    Sql("UPDATE employee SET hireDate = hireDate + 9 * 65536"); // mistyped, nine years too late
     EXPECT_THAT(Expect({"pay"}, "", 0, "All is sent."),
                 testing::AllOf(HasSubstr("came too late to stop the direct deposit"),
                                HasSubstr("written; the pay is that of 02/25/2025, since a newer paycheck is void; "

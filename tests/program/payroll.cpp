@@ -155,8 +155,11 @@ TEST_F(Payroll, PaysWhoeverWorksInThePeriodAndNamesWhoeverItCannotPay) {
     Expect({"show"}, 0, "Tomas Berg               leaves 03/07/2025");
     for (const char* const name : {"Lena Gruber", "Ivan Holt"})
         Sql("UPDATE trans SET isVoid = 1 WHERE view = 20 AND payee" + is(name));
-    Sql("UPDATE employee SET hireDate = " + std::to_string(DateType32(4, 1, 2025).Raw()) + " WHERE rec" +
-        is("Lena Gruber"));
+    leaves({}, "rec" + is("Vera Eklund")); // she comes back after the period, and her last paycheck is void
+    Sql("UPDATE trans SET isVoid = 1 WHERE rec = (SELECT max(rec) FROM trans WHERE view = 20 AND payee" +
+        is("Vera Eklund") + ")");
+    for (const char* const name : {"Lena Gruber", "Vera Eklund"})
+        Sql("UPDATE employee SET hireDate = " + std::to_string(DateType32(4, 1, 2025).Raw()) + " WHERE rec" + is(name));
     Expect({"pay"}, 0,
            "Payroll of 03/25/2025\n"
            "  Tomas Berg               written; the pay is for the whole period, although the last day is 03/07/2025\n"
