@@ -137,8 +137,12 @@ Result Send(Next next) {
     }
     // A company that pays its employees itself also does so while the service is away, and what waits goes with the new
     // payroll. Only deposits from before that go first, since the new payroll has checks for those that are not paid.
-    if (next == Next::NewPayroll && !AnyServiceIsInUse() && host::ReadWaitingDeposits().toPay.empty())
+    // So do those that the service has, but for which this file has no withdrawal: if a response was lost, the next one
+    // brings it.
+    if (next == Next::NewPayroll && !AnyServiceIsInUse() && host::ReadWaitingDeposits().toPay.empty() &&
+        host::UnpaidDeposits().empty()) {
         return {Outcome::NothingWaited};
+    }
     if (!host::PayrollWaits()) {
         host::MarkNextBatches();
         if (!host::PayrollWaits()) {

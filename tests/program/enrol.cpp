@@ -304,6 +304,14 @@ TEST_F(Enrol, DepositsThatWaitWhenOnlyUploadsAreLeftBecomeChecksAlongWithTheNext
         AllOf(HasSubstr("Checks in place of the direct deposits that were not paid"), HasSubstr("All is sent.")));
 }
 
+TEST_F(Enrol, DepositsThatAreAlreadyPaidBecomeNoChecksWhenOnlyUploadsAreLeft) {
+    for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
+    for (const char* const step : {"pay", "account", "send"}) Step({step, "florist"}, "");
+    SendInVain({"pay", "florist"}, "cut");
+    Step({"feature", "DD", "TERMINATED", "florist"}, "");
+    EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("is already written"));
+}
+
 // The first upload reports a void, but stops no deposit.
 TEST_F(Enrol, AVoidThatMustWaitForTheSignUpIsNamed) {
     Step({"pay", "bakery"}, "");
