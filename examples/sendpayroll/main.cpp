@@ -1,19 +1,22 @@
 // Sends the payroll that waits in a company file, and prints the payroll service's confirmation:
 //
-//     sendpayroll FILES COMPANY ADDRESS AUTHORITY <PIN_FILE
+//     sendpayroll FILES COMPANY SERVER AUTHORITY <PIN_FILE
 //
 // FILES is the installed folder share/payroll, AUTHORITY the certificate that vouches for the service's. A last message
 // says that no payroll update was fetched: that takes the address and the public key of their publisher.
 //
 // `./run reset` and `./run update` make state/bakery.company, with a payroll that waits, and state/pin. Then
 // `build/run/app/payroll-service state/service` serves it until its input ends, and prints its port and AUTHORITY.
-// ADDRESS is https://localhost:PORT/payroll/payrollwebexchange.dll.
+// SERVER is https://localhost:PORT.
+//
+// A host that also writes payroll must keep the dates of the paychecks that an update lists as missing in the file, as
+// app/host/unrecordedpayroll.cpp does. Otherwise it pays their period again after a restored backup.
 #include "exchange/onlinepayroll.h"
 #include "foundation/moduleinit.h"
-#include "host/corekit/settingstext.h"
 #include "host/desk/desk.h"
 #include "host/filingbridge/payrolllock.h"
 #include "host/storehost/companyfile.h"
+#include "host/wagecalc/taxtablefile.h"
 #include "host/windows/http.h"
 #include "host/windows/paths.h"
 #include "service/signedfile.h"
@@ -21,6 +24,9 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <stdexcept>
+#include <string>
+#include <string_view>
 
 namespace fs = std::filesystem;
 
@@ -44,12 +50,15 @@ class SendCenter : public COnlinePayroll {
     void OnVendorResponse(const Util::TString&, const Util::TString& report) override { std::cout << report.str(); }
 };
 
-// Fills the application's folder. The services catalogue names the address of the service.
-void PlaceFiles(const fs::path& files, const fs::path& folder, const std::string& address) {
-    fs::copy(files / "files", folder, fs::copy_options::recursive | fs::copy_options::overwrite_existing);
-    const SettingsText catalogue(ReadWholeFile((files / "catalogue.ini").c_str()).value());
-    std::ofstream(folder / "Components/Payroll/DEROzurirav.dat")
-        << signedfile::Sign(catalogue.With("DirectDeposit", "DDEmpPayUrl", address));
+// Fills the application's folder, but keeps the files that are there: payroll updates replace some of them, such as the
+// tax table. The services catalogue is made anew, since it holds the server's address.
+void PlaceFiles(const fs::path& files, const fs::path& folder, const std::string& server) {
+    constexpr std::string_view shippedServer = "https://localhost:8443";
+    fs::copy(files / "files", folder, fs::copy_options::recursive | fs::copy_options::skip_existing);
+    std::string catalogue = ReadWholeFile((files / "catalogue.ini").c_str()).value();
+    for (std::size_t at = 0; (at = catalogue.find(shippedServer, at)) != catalogue.npos; at += server.size())
+        catalogue.replace(at, shippedServer.size(), server);
+    std::ofstream(folder / "Components/Payroll/DEROzurirav.dat") << signedfile::Sign(catalogue);
     SetAppFolder(folder);
 }
 
@@ -66,8 +75,12 @@ bool Send() {
 }
 
 int main(int count, char** arguments) try {
-    if (count != 5) return std::cerr << "usage: sendpayroll FILES COMPANY ADDRESS AUTHORITY <PIN_FILE\n", 2;
+    if (count != 5) return std::cerr << "usage: sendpayroll FILES COMPANY SERVER AUTHORITY <PIN_FILE\n", 2;
     PlaceFiles(fs::absolute(arguments[1]), fs::absolute("application"), arguments[3]);
+    if (!LoadTaxTable()) { // without it, the payroll would lack the tax law of most taxes
+        throw std::runtime_error("The tax table is damaged. Delete application/Components/Payroll/TaxTable.ini and try "
+                                 "again.");
+    }
     HttpClient::TrustAuthority(arguments[4]);
     User user;
     const DeskInUse used(user);
