@@ -66,6 +66,8 @@ void Print(const host::NewPayroll& payroll, DateType32 date, const std::string& 
             std::cout << "; this file has no paycheck for " << DayText(IncDate(paycheck.paidUntil)) << " to "
                       << DayText(DateAdd(payroll.firstDay, -1));
         }
+        if (!paycheck.hired.IsZero())
+            std::cout << "; the hire date, " << DayText(paycheck.hired) << ", is after this period";
         std::cout << "\n";
     }
     for (const host::UnpaidEmployee& employee : payroll.unpaid) {
