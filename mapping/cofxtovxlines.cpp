@@ -175,8 +175,12 @@ std::int32_t COFXPayCheckToVXTrans::SetupOfxTax() {
 }
 
 void COFXPayCheckToVXTrans::SetupOfxIncomeSubjectToTax() {
-    for (std::int32_t n = 0; CCalcPayItem* const tax = m_pTrans->GetPayLine(Trans::taxLines, n); ++n)
-        tax->taxableWages = m_pTrans->GetIncomeSubjectToTax(*tax);
+    for (std::int32_t n = 0; CCalcPayItem* const tax = m_pTrans->GetPayLine(Trans::taxLines, n); ++n) {
+        // An employee who was exempt has none. Otherwise, the next paycheck would make up for the tax.
+        const bool wasExempt =
+            tax->taxableWages.HasValue() && !tax->taxableWages.IsNonZero() && !tax->amount.IsNonZero();
+        if (!wasExempt) tax->taxableWages = m_pTrans->GetIncomeSubjectToTax(*tax);
+    }
 }
 
 std::int32_t COFXPayCheckToVXTrans::OfxSalaryLineToVXCalcPayItem(const OESalaryLine* from, CCalcPayItem* line) {

@@ -82,6 +82,8 @@ public:
 };
 
 TEST_F(PaycheckDownload, EveryPaycheckAndOpeningBalanceComesBack) {
+    RunSql("UPDATE line SET amount = 0, wageBase = 0, incomeSubjectToTax = 0 WHERE trans = " + std::to_string(paper) +
+           " AND payItem = (SELECT rec FROM pay_item WHERE name = 'Medicare Company')"); // of an exempt employee
     const auto balances = Balances();
     ASSERT_FALSE(Transactions("view = 22").empty());
     for (const std::uint32_t record : Transactions("view IN (20, 22)")) {
