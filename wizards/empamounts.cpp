@@ -214,8 +214,9 @@ void CVfyEmpAmts::AddAmounts(const CVfyLine& line) {
     period->wageBase = BalAdd(period->wageBase, line.wageBase);
     period->income = BalAdd(period->income, line.income);
     record.booked = true;
-    if (!line.isAdjustment) AddPayday(record, line);
+    // The paychecks of an exempt employee can have a line of the tax without any amount.
     const bool isPaid = !line.isAdjustment && (line.amount.IsNonZero() || line.income.IsNonZero());
+    if (isPaid) AddPayday(record, line);
     if (isPaid && (period->firstPaid.IsZero() || line.date < period->firstPaid)) period->firstPaid = line.date;
 
     if (!period->recalculate && !(line.isAdjustment && AdjustsOtherWages(record, line.date)))

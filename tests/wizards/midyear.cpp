@@ -167,7 +167,8 @@ const Change changes[] = {
     {"ExemptFromSocialSecurityInJuneAndJuly",
      [](const Year& year) {
          year.PayIn({2, 5}, {year.socialSecurity, year.socialSecurityCompany});
-         year.PayIn({6, 7}, {});
+         year.PayIn({6}, {});
+         year.Pay(year.ann, 7, 15, 1'000'00, {{year.socialSecurity, 0, 0, 0}, {year.socialSecurityCompany, 0, 0, 0}});
          year.PayIn({8, 11}, {year.socialSecurity, year.socialSecurityCompany});
      },
      socialSecurityTaxes, "2 3 ",
@@ -202,13 +203,12 @@ const Change changes[] = {
          year.Pay(year.ann, 4, 15, 0, {{Year::Item("Mileage"), 77'00}});
          year.PayIn({5}, {});
          year.PayIn({6}, {}, -100'00);
-         year.Pay(year.ann, 7, 15, 1'000'00, {{year.socialSecurity, 0, 0, 0}, {year.socialSecurityCompany, 0, 0, 0}});
          year.PayIn({8, 11}, {year.socialSecurity, year.socialSecurityCompany});
      },
      socialSecurityTaxes,
-     "2 3 ",
-     Figures(2, "1000 / 62 / 6.2% | 900 / 0 / 6.2% | 2000 / 62 / 6.2% | 1000 / 62 / 6.2%"),
-     Figures(2, "1000 / 62 / 6.2% | 900 / 55.8 / 6.2% | 2000 / 124 / 6.2% | 1000 / 62 / 6.2%"),
+     "2 ",
+     Figures(2, "1000 / 62 / 6.2% | 900 / 0 / 6.2% | 1000 / 62 / 6.2% | 1000 / 62 / 6.2%"),
+     Figures(2, "1000 / 62 / 6.2% | 900 / 55.8 / 6.2% | 1000 / 62 / 6.2% | 1000 / 62 / 6.2%"),
      {}},
     {"WagesOverTheLimitWithoutTheTax",
      [](const Year& year) {
