@@ -216,8 +216,10 @@ void CVfyEmpAmts::AddAmounts(const CVfyLine& line) {
     record.booked = true;
     // The paychecks of an exempt employee can have a line of the tax without any amount.
     const bool isPaid = !line.isAdjustment && (line.amount.IsNonZero() || line.income.IsNonZero());
-    if (isPaid) AddPayday(record, line);
-    if (isPaid && (period->firstPaid.IsZero() || line.date < period->firstPaid)) period->firstPaid = line.date;
+    if (isPaid) {
+        AddPayday(record, line);
+        if (period->firstPaid.IsZero() || line.date < period->firstPaid) period->firstPaid = line.date;
+    }
 
     if (!period->recalculate && !(line.isAdjustment && AdjustsOtherWages(record, line.date)))
         period->recalculate = LineShowsLiability(record);

@@ -58,7 +58,9 @@ void PlaceFiles(const fs::path& files, const fs::path& folder, const std::string
     std::string catalogue = ReadWholeFile((files / "catalogue.ini").c_str()).value();
     for (std::size_t at = 0; (at = catalogue.find(shippedServer, at)) != catalogue.npos; at += server.size())
         catalogue.replace(at, shippedServer.size(), server);
-    std::ofstream(folder / "Components/Payroll/DEROzurirav.dat") << signedfile::Sign(catalogue);
+    std::ofstream file(folder / "Components/Payroll/DEROzurirav.dat");
+    if (!(file << signedfile::Sign(catalogue)).flush())
+        throw std::runtime_error("The services catalogue could not be written.");
     SetAppFolder(folder);
 }
 

@@ -30,8 +30,9 @@ struct RunningTax {
 enum class TaxRecalculation : std::uint8_t { Done, NoTaxTable, NoRate, NotRead, ExceedsPay };
 
 // Calculates the self-adjusting taxes of a paycheck that is dated but not stored yet, by the tax table and the
-// employee's year-to-date records. Taxes from which the employee is exempt become zero. Its deposits go to the
-// employee's present accounts. After a failure the paycheck must be discarded.
+// employee's year-to-date records. Any tax from which the employee is exempt becomes zero, and one that was zero but is
+// due again gets the table's rate. The deposits go to the employee's present accounts. After a failure the paycheck
+// must be discarded.
 TaxRecalculation RecalculateTaxes(CPaycheck& paycheck);
 // Gives the taxes of an opening balance that is not stored yet their wage bases, and leaves their amounts as they are.
 TaxRecalculation CalculateWageBases(CBeginBal& balance);

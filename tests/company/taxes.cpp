@@ -15,6 +15,7 @@
 #include <gmock/gmock.h>
 
 #include <functional>
+#include <map>
 #include <numeric>
 
 namespace {
@@ -144,13 +145,14 @@ TEST_F(ExampleTaxes, ACopyStopsAtTheLimitAndStartsAgainInTheNewYear) {
 }
 
 TEST_F(ExampleTaxes, ACopyHasNoTaxFromWhichTheEmployeeIsExempt) {
-    constexpr const char* taxes[] = {
-        "Social Security Employee", "Social Security Company",   "Medicare Employee", "Medicare Company",
-        "Federal Unemployment",     "NY - Unemployment Company", "NY - Disability",   "Federal Withholding",
-        "NY - Withholding",         "NY - City Resident"};
     MakeBakeryInAugust();
     const CPayrollEmployee before(Number("SELECT min(rec) FROM employee"));
-    const std::int32_t withheld[] = {OnOwnersLast(taxes[7]), OnOwnersLast(taxes[8]), OnOwnersLast(taxes[9])};
+    std::map<std::string, std::int32_t> taxes{
+        {"Social Security Employee", -644'80}, // of the year's first paycheck
+        {"Social Security Company", 644'80},   {"Medicare Employee", -150'80},        {"Medicare Company", 150'80},
+        {"Federal Unemployment", 42'00},       {"NY - Unemployment Company", 426'40}, {"NY - Disability", -52'00}};
+    for (const char* const copied : {"Federal Withholding", "NY - Withholding", "NY - City Resident"})
+        taxes[copied] = OnOwnersLast(copied);
     const auto payAgain = [&](bool subject, DateType32 day) {
         CPayrollEmployee owner(before.GetRecNum());
         owner.SetSubjectToSSEC(subject);
@@ -168,17 +170,15 @@ TEST_F(ExampleTaxes, ACopyHasNoTaxFromWhichTheEmployeeIsExempt) {
         }
         ASSERT_TRUE(owner.WriteToDisk(WriteChanged));
         ASSERT_TRUE(PayAgain(OwnersLast(), day));
-        for (const char* tax : taxes) {
-            const bool isIncomeTax = std::string_view(tax).ends_with("Withholding"); // its wages count all the same
-            EXPECT_EQ(OnOwnersLast(tax) != 0, subject) << tax;
+        for (const auto& [tax, amount] : taxes) {
+            const bool isIncomeTax = tax.ends_with("Withholding"); // its wages count all the same
+            EXPECT_EQ(OnOwnersLast(tax), subject ? amount : 0) << tax;
             EXPECT_EQ(OnOwnersLast(tax, "wageBase") != 0, subject || isIncomeTax) << tax;
         }
         EXPECT_EQ(Number("SELECT sum(amount) FROM line WHERE trans = " + std::to_string(OwnersLast())), 0);
     };
     payAgain(false, {1, 9, 2026});
     payAgain(true, {1, 23, 2026}); // for the pay of that day alone
-    EXPECT_EQ(OnOwnersLast("Social Security Employee"), -644'80);
-    for (std::size_t i = 0; i < std::size(withheld); ++i) EXPECT_EQ(OnOwnersLast(taxes[7 + i]), withheld[i]);
 }
 
 TEST_F(ExampleTaxes, ACopyPaysTheEmployeesPresentAccounts) {
