@@ -39,9 +39,7 @@ HRESULT EFPFilingResponse::UpdateTaxFormData(VXPayrollTaxForm& form) const {
     form.SetConfirmationCode(TrackingNumber());
     if (form.GetEfpFilingStatus() == EFPStatusText(LiabilityPayment::EFPAcknowledged))
         form.SetAgencyAckNum(GetAgencyAckNumber());
-    EFPTransaction* submitter = GetEFPTransaction();
-    if (submitter && submitter->GetTransactionID() == GetTransactionId())
-        submitter->SetConfirmationCode(form.GetConfirmationCode().c_str());
+    SetConfirmationCode();
     return VXBusinessObjectFactory::GetVXPayrollTaxFormBusinessObject().Save(form);
 }
 

@@ -31,6 +31,7 @@ HRESULT EFPPaymentResponse::Apply(const IEFPTransactionResponseAdapter& response
         Log::Detail("Could not find liab txn (master=%d) in company file", *record);
         return E_FAIL;
     }
+    SetConfirmationCode();
     const HRESULT result = UpdateLiabilityData(*check);
     return FAILED(result) ? result : UpdatePaymentHistory(*check);
 }

@@ -78,6 +78,11 @@ Util::TString EFPTransactionResponse::GetAgencyAckNumber() const {
 
 Util::TString EFPTransactionResponse::TrackingNumber() const { return std::to_string(m_response.efeFilingId); }
 
+void EFPTransactionResponse::SetConfirmationCode() const {
+    if (m_transaction && m_transaction->GetTransactionID() == m_transactionId)
+        m_transaction->SetConfirmationCode(TrackingNumber().c_str());
+}
+
 HRESULT EFPTransactionResponse::WriteHistory(LiabilityPayment::EFPHistoryType type, std::uint32_t record,
                                              const Util::TString& submitMethod,
                                              const Util::TString& rulesIdentifier) const {

@@ -36,6 +36,8 @@ protected:
     HRESULT WriteHistory(LiabilityPayment::EFPHistoryType type, std::uint32_t record, const Util::TString& submitMethod,
                          const Util::TString& rulesIdentifier) const;
     Util::TString TrackingNumber() const;
+    // Gives the tracking number to the transaction if this is its own response, not one to an earlier submission.
+    void SetConfirmationCode() const;
 
 private:
     void HoldToken();

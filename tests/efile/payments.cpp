@@ -60,6 +60,15 @@ TEST_F(TaxPayment, IsSentCompletelyAndItsResponseIsRecorded) {
         EXPECT_FALSE(log.Has(secret));
 }
 
+TEST_F(TaxPayment, TheHostGetsItsOwnConfirmationCode) {
+    EFP::EFPPayment first(NewCheck(), &upcoming, false), second(NewCheck(), &upcoming, false);
+    ASSERT_EQ(first.Submit(), S_OK);
+    EXPECT_STREQ(*first.GetConfirmationCode(), "98765");
+    engine.Follow(1, "AgencyAck");
+    ASSERT_EQ(second.Submit(), S_OK);
+    EXPECT_STREQ(*second.GetConfirmationCode(), "98766"); // although the last response was to the first payment
+}
+
 TEST_F(TaxPayment, IsNotSentWhenSomethingIsMissing) {
     const auto georgia = [](const char* rules) {
         return [rules](CLiabilityCheck& check) { check.SetEPayRules(EPayRules::Add("Georgia", {rules, "", ""})); };
