@@ -229,5 +229,5 @@ void Mandate::TrackEvent(Util::TString userAction, Util::TString accessPoint, Ut
     Util::TString parameters;
     parameters.Format("%s;PSID=%s;SubscriptionType=%s;RealmID=%s", extra, GetPsid(),
                       CSubscriptionStatus::GetInstance()->GetPayrollSubscriptionType(), PayrollStatus::GetRealmID());
-    SendTrackingEvent(payrollCategory, "JOBTITLE_MANDATE", userAction.str(), accessPoint.str(), parameters.str());
+    TrackAction("JOBTITLE_MANDATE", userAction.str(), accessPoint.str(), parameters.str());
 }

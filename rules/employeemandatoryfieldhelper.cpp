@@ -274,8 +274,7 @@ void Helper::TrackEmployeeRequiredInfo(std::string userAction, std::string acces
         YesOrNo(IsFeatureIncluded(FeatureTFP)), YesOrNo(IsFeatureAvailable(FeatureSRK2)),
         YesOrNo(IsFeatureIncluded(FeatureDD)));
     parameters += extra;
-    SendTrackingEvent(
-        payrollCategory, "EMPLOYEE_REQUIRED_INFO", std::move(userAction), std::move(accessPoint), parameters.str());
+    TrackAction("EMPLOYEE_REQUIRED_INFO", std::move(userAction), std::move(accessPoint), parameters.str());
 }
 
 const StateReset Helper::m_stateReset([] {

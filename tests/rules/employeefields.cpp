@@ -226,6 +226,14 @@ TEST_F(EmployeeFields, AMissingJobTitleBringsTheMessageWithStateAndForms) {
     EXPECT_EQ(desk.boxes.back().caption, "Job Titles Needed");
 }
 
+TEST_F(EmployeeFields, TheMessageNeedsNoTrackingLibrary) {
+    TrackingLines::Register(false);
+    desk.AnswerText("West Virginia needs a job title for this employee on these forms: F1.", "Later");
+    EXPECT_EQ(Mandate().ShowPopup(true, true, westVirginia, "F1"), 1);
+    EXPECT_NO_THROW(helper->TrackEmployeeRequiredInfo("OPEN", "LIST", 1, 0, ""));
+    TrackingLines::Register();
+}
+
 TEST_F(EmployeeFields, TheConfigurationNamesStatesCuesAndForms) {
     Configure({"MandatedStates"}, ", NY ,, ,CA");
     Configure({"NY", "VisualCueEnabled"}, "false");
