@@ -262,7 +262,7 @@ int SendWaiting(const Connection& connection, const std::string& company) {
     if (vendorsWaited) ShowVendorChecks(connection);
     const bool vendorsLeft = ReportWaitingVendorPayments(company, sent.vendorsEnded);
     if (outcome == Outcome::Failed) return 1;
-    const bool unmarked = ReportUnmarkedPayroll(company);
+    const bool unmarked = ReportUnmarkedPayroll();
     if (!unmarked && outcome == Outcome::Sent && host::NewestPayDate() < GetOnTaxServiceDate()) {
         std::cout << "\n";
         PrintWhoPaysTaxes();

@@ -273,7 +273,7 @@ void ReportPendingTaxService(const std::string& company) {
     }
 }
 
-bool ReportUnmarkedPayroll(const std::string& company) {
+bool ReportUnmarkedPayroll() {
     const DateType32 newest = host::NewestPayDate();
     const std::int32_t count = host::UnmarkedPaychecks(newest);
     if (count == 0) return false;
@@ -282,8 +282,7 @@ bool ReportUnmarkedPayroll(const std::string& company) {
         std::cout << ". ";
         PrintWhoPaysTaxes();
     } else if (SendsChecks()) {
-        std::cout << ": they were written before the company began to send its payroll. ./run pay " << company
-                  << " writes a payroll that is sent.\n";
+        std::cout << ": they were written before the company began to send its payroll. The next one will be sent.\n";
     } else {
         std::cout << ": without the tax service, only new paychecks with a direct deposit are sent.\n";
     }

@@ -42,7 +42,7 @@ void ReportPendingTaxService(const std::string& company); // that nobody else pa
 void PrintWhoPaysTaxes(); // before and after the start of the tax service, which must be active
 
 // These print what a send has left, and return whether there is any.
-bool ReportUnmarkedPayroll(const std::string& company); // the newest one, if the service was never meant to get it
+bool ReportUnmarkedPayroll(); // the newest one, if the service was never meant to get it
 bool ReportTooOld(const std::string& company);
 bool ReportHeldBackDeposits(); // until direct deposit is active again
 bool ReportUnpaidDeposits(const std::string& company);

@@ -333,7 +333,7 @@ void CWizApply::AddChoices(WizardFields& fields) {
     AddRadios(fields, {Ready, NotReady}, &m_readyToSend);
     AddRadios(fields, {choices::UseService, choices::UseUpdates, choices::CalculateMyself}, &m_payrollChoice);
     fields.insert(fields.end(), {{BankConfirmed, WizardField::CheckBox, &m_bankConfirmed},
-                                 {PaysDisability, WizardField::CheckBox, &m_hasDisabilityItem},
+                                 {HasDisability, WizardField::CheckBox, &m_hasDisabilityItem},
                                  {DisabilityOnService, WizardField::CheckBox, &m_disabilityOnService},
                                  {LogConfirmed, WizardField::CheckBox, &m_logConfirmed},
                                  {GetUpdate, WizardField::CheckBox, &m_getUpdate}});
