@@ -30,10 +30,17 @@ namespace {
 
 const char* RemarkOn(const host::NewPaycheck& paycheck) {
     using CheckReason = host::NewPaycheck::CheckReason;
-    if (paycheck.checkReason == CheckReason::DepositEnded) return " as a check, since direct deposit has ended";
+    if (paycheck.checkReason == CheckReason::NoDirectDeposit)
+        return " as a check, since the company has no direct deposit";
     return paycheck.checkReason == CheckReason::NoBankAccount
                ? " as a check, since the employee has no bank account"
                : "";
+}
+
+const char* WhyUnpaid(const host::UnpaidEmployee& employee) {
+    using Reason = host::UnpaidEmployee::Reason;
+    if (employee.reason == Reason::NotHiredYet) return "the hire date is after this period";
+    return employee.reason == Reason::Inactive ? "the employee is inactive" : "there is no earlier paycheck to copy";
 }
 
 // Whoever pays again too early pays a period ahead, and after a forgotten payroll everybody stays a period behind.
@@ -60,20 +67,18 @@ void Print(const host::NewPayroll& payroll, DateType32 date, const std::string& 
                     paycheck.marked ? "" : ", but the payroll service may not receive it");
         if (!paycheck.outdated.IsZero())
             std::cout << "; the pay is that of " << DayText(paycheck.outdated) << ", since a newer paycheck is void";
+        if (!paycheck.firstDay.IsZero())
+            std::cout << "; the pay is for the whole period, although the first day is " << DayText(paycheck.firstDay);
         if (!paycheck.lastDay.IsZero())
             std::cout << "; the pay is for the whole period, although the last day is " << DayText(paycheck.lastDay);
         if (!paycheck.paidUntil.IsZero()) {
             std::cout << "; this file has no paycheck for " << DayText(IncDate(paycheck.paidUntil)) << " to "
                       << DayText(DateAdd(payroll.firstDay, -1));
         }
-        if (!paycheck.hired.IsZero())
-            std::cout << "; the hire date, " << DayText(paycheck.hired) << ", is after this period";
         std::cout << "\n";
     }
     for (const host::UnpaidEmployee& employee : payroll.unpaid) {
-        std::printf("  %-24s not written, since %s\n", employee.name.c_str(),
-                    employee.reason == host::UnpaidEmployee::Reason::Inactive ? "the employee is inactive"
-                                                                              : "there is no earlier paycheck to copy");
+        std::printf("  %-24s not written, since %s\n", employee.name.c_str(), WhyUnpaid(employee));
     }
     PrintPeriod(payroll, company);
     std::cout << "\n";

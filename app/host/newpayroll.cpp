@@ -26,8 +26,7 @@ namespace {
 struct LastPaycheck {
     std::uint32_t record = 0;
     std::int32_t employee = 0;
-    DateType32 outdated;      // its date if a newer one of that employee is void, else zero
-    bool isOnPayroll = false; // whether the employee is on the newest payroll of this file, also if that is void
+    DateType32 outdated; // its date if a newer one of that employee is void, else zero
 };
 
 // Returns each employee's last paycheck that is not void. It is chosen by pay period, since a late payroll may have
@@ -40,24 +39,17 @@ std::vector<LastPaycheck> LastPaychecks() {
     query.SetSorting(Col::Transaction, DQE::Ascending);
     std::set<std::int32_t> found;
     std::map<std::int32_t, DateType32> newestEnds; // of the pay periods of each employee, also those of void paychecks
-    DateType32 newestPayrollEnd;
     std::vector<LastPaycheck> paychecks;
     for (bool row = rows::Run(query); row; row = query.Next()) {
         const std::int32_t employee = query.GetInt(1);
         const DateType32 end = query.GetDateType(4);
         const DateType32 newestEnd = newestEnds.try_emplace(employee, end).first->second;
-        if (newestPayrollEnd.IsZero()) newestPayrollEnd = end;
         const bool isVoid = query.GetInt(2) != 0;
         if (isVoid || !found.insert(employee).second) continue;
-        const DateType32 outdated = end < newestEnd ? query.GetDateType(3) : DateType32();
-        paychecks.push_back({query.GetTransPtrType(0), employee, outdated, newestEnd == newestPayrollEnd});
+        paychecks.push_back(
+            {query.GetTransPtrType(0), employee, end < newestEnd ? query.GetDateType(3) : DateType32()});
     }
     return paychecks;
-}
-
-// The release date is the employee's last day, and can be ahead.
-bool HasLeftBefore(DateType32 day, const CPayrollEmployee& employee) {
-    return VXPEmpHasBeenReleased(employee) && employee.GetReleaseDate() < day;
 }
 
 void MoveToPeriodAfter(CPaycheck& paycheck, DateType32 end) {
@@ -127,12 +119,13 @@ bool PayAgain(NewPayroll& payroll, const LastPaycheck& last, const CheckedPayDat
     const bool wasInLastPayroll = lastPaidDay == paidUntil;
     MoveToPeriodAfter(*paycheck, paidUntil);
     if (HasLeftBefore(paycheck->GetPayPeriodBegin(), employee)) return true;
-    // Somebody who left can come back on a later day. Whoever is still on the payroll is paid all the same, since the
-    // hire date may be mistyped.
-    const bool startsLater = employee.GetHireDate() > paycheck->GetPayPeriodEnd();
-    if (startsLater && !last.isOnPayroll) return true;
     if (employee.GetIsHidden()) { // one who has been inactive for longer was named before
         if (wasInLastPayroll) payroll.unpaid.push_back({name, UnpaidEmployee::Reason::Inactive});
+        return true;
+    }
+    const DateType32 hired = employee.GetHireDate(); // somebody who left can come back on a later day
+    if (hired > paycheck->GetPayPeriodEnd()) {
+        payroll.unpaid.push_back({name, UnpaidEmployee::Reason::NotHiredYet});
         return true;
     }
     const bool hadDeposit = paycheck->GetNumPayLines(CPaycheck::depositLines) > 0;
@@ -149,12 +142,14 @@ bool PayAgain(NewPayroll& payroll, const LastPaycheck& last, const CheckedPayDat
 
     using CheckReason = NewPaycheck::CheckReason;
     CheckReason reason = CheckReason::None;
-    if (byDeposit && !canDeposit) reason = CheckReason::DepositEnded;
+    if (byDeposit && !canDeposit) reason = CheckReason::NoDirectDeposit;
     else if (byDeposit && employee.GetNumDirDep() == 0) reason = CheckReason::NoBankAccount;
     const bool leaves = HasLeftBefore(paycheck->GetPayPeriodEnd(), employee);
+    const bool comesBack = hired >= paycheck->GetPayPeriodBegin();
     payroll.paychecks.push_back(
-        {name, reason, saved.marked, last.outdated, leaves ? employee.GetReleaseDate() : DateType32(),
-         wasInLastPayroll ? DateType32() : lastPaidDay, startsLater ? employee.GetHireDate() : DateType32()});
+        {name, reason, saved.marked, last.outdated, hired > paycheck->GetPayPeriodBegin() ? hired : DateType32(),
+         leaves ? employee.GetReleaseDate() : DateType32(),
+         wasInLastPayroll || comesBack ? DateType32() : lastPaidDay});
     return true;
 }
 
@@ -177,7 +172,7 @@ bool Write(NewPayroll& payroll, const CheckedPayDate& day) {
     if (!whole) return FailToWrite(payroll);
     if (!ReplaceUnpaidDeposits(payroll)) return false;
     if (NextPayDate() != day.Date()) return Fail(payroll, "Another user has changed the payroll meanwhile.");
-    const DateType32 paidUntil = NewestPayPeriodEnd();
+    const DateType32 newest = NewestPayPeriodEnd(), paidUntil = DayBeforeNextPeriod();
     const std::vector<LastPaycheck> paychecks = LastPaychecks();
     for (const LastPaycheck& last : paychecks) {
         if (!PayAgain(payroll, last, day, paidUntil)) return false;
@@ -185,7 +180,7 @@ bool Write(NewPayroll& payroll, const CheckedPayDate& day) {
     if (payroll.paychecks.empty() && payroll.replaced.empty())
         return Fail(payroll, "Nobody who works here in the next pay period has an earlier paycheck to copy.");
     AddNewEmployees(payroll, paychecks, IncDate(paidUntil), day.Date());
-    return (NoteUnfinishedStep(unfinishedPayroll, paidUntil.Raw()) && whole.Commit()) || FailToWrite(payroll);
+    return (NoteUnfinishedStep(unfinishedPayroll, newest.Raw()) && whole.Commit()) || FailToWrite(payroll);
 }
 
 } // namespace

@@ -12,20 +12,20 @@ namespace host {
 
 struct NewPaycheck {
     // Why an employee who is paid by direct deposit gets a check.
-    enum class CheckReason : std::uint8_t { None, DepositEnded, NoBankAccount };
+    enum class CheckReason : std::uint8_t { None, NoDirectDeposit, NoBankAccount };
 
     std::string employee;
     CheckReason checkReason = CheckReason::None;
     bool marked = true;   // false if it may not be sent to the service
     DateType32 outdated;  // the date of the copied paycheck if a newer one of the employee is void, else zero
+    DateType32 firstDay;  // of an employee who comes back within the pay period, else zero
     DateType32 lastDay;   // of an employee who leaves within the pay period, else zero
     DateType32 paidUntil; // the end of the employee's last period if others were paid for a later one, else zero
-    DateType32 hired;     // the hire date if it is after the pay period, else zero
 };
 
 // An employee who has not left before the pay period, but gets no paycheck.
 struct UnpaidEmployee {
-    enum class Reason : std::uint8_t { NoPaycheckToCopy, Inactive };
+    enum class Reason : std::uint8_t { NoPaycheckToCopy, Inactive, NotHiredYet };
 
     std::string name;
     Reason reason = Reason::NoPaycheckToCopy;

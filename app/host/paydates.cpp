@@ -2,6 +2,9 @@
 
 #include "app/host/paycheckquery.h"
 #include "app/host/unrecordedpayroll.h"
+#include "host/recordstore/lists.h"
+#include "host/storehost/failedreads.h"
+#include "host/wagecalc/employee.h"
 #include "service/psdates.h"
 #include "service/serviceutils.h"
 
@@ -54,6 +57,28 @@ DateType32 EarliestPayDate() { return std::max(DateAdd(GetSystemDate(), daysAhea
 
 DateType32 RegularPayDateAfter(DateType32 paidUntil) { return DateAdd(paidUntil, payPeriodDays + daysToPayDate); }
 
+bool HasBeenPaid(const CPayrollEmployee& employee) {
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
+    query.SetStatement(Col::Employee, SelectOp::Equal, employee.GetRecNum());
+    query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
+    query.SetExistsOnly();
+    return rows::Run(query);
+}
+
+// Returns the first day after `day` on which anybody works here who has been paid before, but today at the latest.
+DateType32 NextWorkingDay(DateType32 day) {
+    DateType32 next = GetSystemDate();
+    const ReadWatch reads;
+    EdListViewIter people(GetNameListPtr(), EmployeeView, HideInactive);
+    CPayrollEmployee employee;
+    for (people.First(employee); employee.IsValid(); people.Next(employee)) {
+        const DateType32 first = std::max(IncDate(day), employee.GetHireDate());
+        if (first < next && !HasLeftBefore(first, employee) && HasBeenPaid(employee)) next = first;
+    }
+    if (reads.Failed()) throw ReadFailure("The list of employees");
+    return next;
+}
+
 } // namespace
 
 DateType32 NewestPayDate() {
@@ -73,6 +98,18 @@ DateType32 UnrecordedPeriodEnd() {
     return end > NewestOfPaid(Col::PayPeriodEnd) ? end : DateType32();
 }
 
+bool HasLeftBefore(DateType32 day, const CPayrollEmployee& employee) {
+    return VXPEmpHasBeenReleased(employee) && employee.GetReleaseDate() < day;
+}
+
+DateType32 DayBeforeNextPeriod() {
+    DateType32 day = NewestPayPeriodEnd();
+    if (!day.IsValid()) return day; // there are no paychecks, or the file is damaged
+    const DateType32 nextWorkingDay = NextWorkingDay(day);
+    for (DateType32 end = day; end < nextWorkingDay; end = DateAdd(end, payPeriodDays)) day = end;
+    return day;
+}
+
 DateType32 BusinessDayFrom(DateType32 day) {
     while (!DateIsBusinessDay(day)) day = IncDate(day);
     return day;
@@ -82,11 +119,11 @@ DateType32 FirstDateInTime() { return PSNextBusinessDay(static_cast<std::int16_t
 
 DateType32 SoonestPayDate() { return FreeServiceDayFrom(EarliestPayDate()); }
 
-bool NextPayrollIsDue() { return RegularPayDateAfter(NewestPayPeriodEnd()) <= EarliestPayDate(); }
+bool NextPayrollIsDue() { return RegularPayDateAfter(DayBeforeNextPeriod()) <= EarliestPayDate(); }
 
 DateType32 NextPayDate() {
     const DateType32 newest = std::max(NewestOfPaid(Col::Date), ReadUnrecordedPayroll().payDate);
-    const DateType32 paidUntil = NewestPayPeriodEnd();
+    const DateType32 paidUntil = DayBeforeNextPeriod();
     for (const DateType32 date : {newest, paidUntil}) { // in a damaged file, no pay date or period may follow them
         if (!date.IsZero() && !date.IsValid()) throw ReadFailure("The paychecks");
     }

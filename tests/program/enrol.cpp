@@ -124,7 +124,6 @@ TEST_F(Enrol, ABackupFromBeforeTheTaxServicePaysNoPeriodAgain) {
     PayThenStartTaxService("2026-12-07");
     std::filesystem::rename(state + "/backup", state + "/florist.company");
     EXPECT_THAT(Step({"pay", "florist"}, "", 1), HasSubstr("had payroll that this company file lacked"));
-    Sql("UPDATE employee SET hireDate = hireDate + 9 * 65536", "florist"); // mistyped
     EXPECT_THAT(Step({"pay", "florist"}, ""),
                 AllOf(HasSubstr("has paid the period that ends on 12/09/2026"), HasSubstr("All is sent.")));
 }

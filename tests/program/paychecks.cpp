@@ -73,11 +73,10 @@ TEST_F(Paychecks, OnlyTheTickedBoxAndOkVoidASentDeposit) {
 
     today = "2025-03-10";
     Expect({"void", Deposit("sent")}, confirmVoid, 0, "The cut-off was 03/07/2025.");
-    Sql("UPDATE employee SET hireDate = hireDate + 9 * 65536"); // mistyped, nine years too late
     EXPECT_THAT(Expect({"pay"}, "", 0, "All is sent."),
                 testing::AllOf(HasSubstr("came too late to stop the direct deposit"),
                                HasSubstr("written; the pay is that of 02/25/2025, since a newer paycheck is void; "
-                                         "this file has no paycheck for 02/21/2025 to 03/06/2025; the hire date, ")));
+                                         "this file has no paycheck for 02/21/2025 to 03/06/2025")));
     EXPECT_THAT(host::ReadFile(state + "/payroll.log"), HasSubstr("came too late")); // the list shows only a void
     EXPECT_EQ(Held("2025-03-11", true), 2);
     EXPECT_EQ(Held("2025-03-25"), 6); // a void takes nobody off the payroll

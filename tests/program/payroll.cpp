@@ -151,6 +151,8 @@ TEST_F(Payroll, PaysWhoeverWorksInThePeriodAndNamesWhoeverItCannotPay) {
     leaves({3, 6, 2025}, "rec" + is("Rosa Albers")); // on the last day of the period before
     leaves({3, 7, 2025}, "rec" + is("Tomas Berg"));
     leaves({3, 20, 2025}, "rec" + is("Oskar Falk"));
+    Sql("UPDATE employee SET hireDate = " + std::to_string(DateType32(3, 8, 2025).Raw()) + " WHERE rec" +
+        is("Oskar Falk"));
     Sql("UPDATE name SET hidden = 1 WHERE name = 'Nadia Clemens'"); // Emil Dorn has been inactive for longer
     Expect({"show"}, 0, "Tomas Berg               leaves 03/07/2025");
     for (const char* const name : {"Lena Gruber", "Ivan Holt"})
@@ -163,12 +165,30 @@ TEST_F(Payroll, PaysWhoeverWorksInThePeriodAndNamesWhoeverItCannotPay) {
     Expect({"pay"}, 0,
            "Payroll of 03/25/2025\n"
            "  Tomas Berg               written; the pay is for the whole period, although the last day is 03/07/2025\n"
-           "  Oskar Falk               written\n"
+           "  Oskar Falk               written; the pay is for the whole period, although the first day is 03/08/2025\n"
            "  Nadia Clemens            not written, since the employee is inactive\n"
+           "  Vera Eklund              not written, since the hire date is after this period\n"
            "  Ivan Holt                not written, since there is no earlier paycheck to copy\n"
            "It pays the period from 03/07/2025 to 03/20/2025");
     leaves({3, 20, 2025}, "TRUE");
     Expect({"pay"}, 1, "Nobody who works here in the next pay period has an earlier paycheck to copy.\nNo paycheck");
+}
+
+TEST_F(Payroll, GoesOnAfterAPauseWhenSomebodyComesBack) {
+    const auto comesBack = [this](const std::string& name, DateType32 day) {
+        Sql("UPDATE employee SET releaseDate = 0, hireDate = " + std::to_string(day.Raw()) +
+            " WHERE rec = (SELECT rec FROM name WHERE name = '" + name + "')");
+    };
+    Sql("UPDATE employee SET releaseDate = " + std::to_string(DateType32(3, 6, 2025).Raw()));
+    comesBack("Vera Eklund", {4, 30, 2025}); // she left before the others
+    Expect({"pay"}, 1, "Nobody who works here in the next pay period");
+    comesBack("Tomas Berg", {5, 26, 2025});
+    today = "2025-04-21";
+    Expect({"pay"}, 0,
+           "Payroll of 05/06/2025\n" // five days after the end of the period, as always
+           "  Vera Eklund              written; the pay is for the whole period, although the first day is 04/30/2025\n"
+           "  Tomas Berg               not written, since the hire date is after this period\n"
+           "It pays the period from 04/18/2025 to 05/01/2025.\n");
 }
 
 TEST_F(Payroll, SaysWhetherItsPeriodIsAheadAndTheNextOneIsDue) {
@@ -274,7 +294,7 @@ TEST_F(Payroll, DepositsThatWerePaidBeforeTheEndGetNoChecks) {
     EndDepositsAtTheService();
     Expect({"send"}, 0, "All is sent.");
     EXPECT_EQ(Withdrawn(), withdrawn);
-    Expect({"pay"}, 0, "written as a check, since direct deposit has ended");
+    Expect({"pay"}, 0, "written as a check, since the company has no direct deposit");
     EXPECT_THAT(ChecksByPayDate(), ElementsAre("2", "6"));
 }
 
@@ -318,7 +338,7 @@ TEST_F(Payroll, EmployeesGetDepositsAgainOnceTheCompanyHasDirectDepositAgain) {
     Expect({"send"}, 0);
     Sql("UPDATE employee SET UseDirDep = 0 WHERE rec = (SELECT min(rec) FROM employee)"); // as after a recovery
     Expect({"feature", "DD", "TERMINATED"}, 0);
-    for (std::int32_t payrolls = 0; payrolls < 2; ++payrolls) Expect({"pay"}, 0, "since direct deposit has ended");
+    for (std::int32_t payrolls = 0; payrolls < 2; ++payrolls) Expect({"pay"}, 0, "the company has no direct deposit");
     Expect({"feature", "DD", "ACTIVE"}, 0);
     Expect({"pay"}, 0, "All is sent.");
     EXPECT_THAT(ChecksByPayDate(), ElementsAre("2", "6", "6", "2"));
