@@ -5,6 +5,7 @@
 #include "app/correct.h"
 #include "app/dump.h"
 #include "app/efile.h"
+#include "app/employees.h"
 #include "app/enrol.h"
 #include "app/getupdates.h"
 #include "app/messages.h"
@@ -58,6 +59,11 @@ constexpr Command payrollSteps[] = {
      "Voids a paycheck or a vendor payment. The next send tells the service.", VoidPaycheck},
     {"delete", "NUMBER [COMPANY]", "deletes an unsent check", "Deletes a paycheck that the service does not have.",
      DeletePaycheck},
+    {"employees", "[accounts|earlier-pay] [COMPANY]", "dates, bank accounts",
+     "Opens the list of employees, to change their names, addresses and dates.\n"
+     "With accounts it changes their bank accounts, and with earlier-pay it adds the\n"
+     "pay and taxes of a quarter that the company file lacks.",
+     EditEmployees},
     {"show", "[COMPANY]", "people, items, last pay", "Shows the people, the payroll items and the last payroll.",
      ShowCompany},
     {"workers-comp", "[rate] [COMPANY]", "workers compensation",
@@ -172,8 +178,7 @@ void ListSteps() {
             PrintSideBySide(ListEntry(left, row), ListEntry(right, row));
     }
     std::cout << "\nCompanies: bakery (the default), garage, bookshop, florist and cafe.\n"
-                 "Environment: PAYROLL_STATE is the data folder (state/), PAYROLL_TODAY the date\n"
-                 "(YYYY-MM-DD), PAYROLL_SERVICE another payroll service (see ./run help send).\n";
+                 "PAYROLL_STATE is the data folder, and PAYROLL_TODAY the date (YYYY-MM-DD).\n";
 }
 
 int Help(const Arguments& arguments) {

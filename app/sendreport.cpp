@@ -12,6 +12,8 @@
 #include "app/terminaldesk.h"
 #include "exchange/psstat.h"
 #include "host/storehost/companyfile.h"
+#include "host/wageassets/resources.h"
+#include "resources/texts/depositnotice.h"
 #include "service/behaviours.h"
 #include "service/psdates.h"
 #include "service/psidshared.h"
@@ -96,6 +98,8 @@ void TextPrinter::operator()(const host::SendReport::Text& text) {
     if (confirms) detail = Trimmed(WithoutRequest(detail, Trimmed(WithoutVendorPayments(m_request))));
     if (text.kind == text.VendorConfirmation) detail = Trimmed(WithoutRequest(detail, Trimmed(m_request)));
     std::cout << text.summary << "\n" << detail << (detail.empty() ? "\n" : "\n\n");
+    if (detail.find(Trimmed(ResourceText(text::DepositCorrectRecord).c_str())) != detail.npos)
+        std::cout << "./run employees accounts " << state::OpenCompanyName() << " changes bank accounts.\n\n";
     const std::string_view total = confirms ? TotalIn(detail) : "";
     if (total.find('-') != total.npos)
         std::cout << "The total is negative, so it is a credit: the payroll service pays it back.\n\n";

@@ -28,16 +28,6 @@ std::string Standing(const CPayrollEmployee& employee) {
     return employee.GetIsHidden() ? "inactive" : "active";
 }
 
-void ShowPeople() {
-    std::cout << "\nPeople\n";
-    EdListViewIter people(GetNameListPtr(), EmployeeView, ShowInactive);
-    CPayrollEmployee employee;
-    for (people.First(employee); employee.IsValid(); people.Next(employee)) {
-        std::printf("  %-24s %-18s %s\n", employee.GetName().c_str(), Standing(employee).c_str(),
-                    employee.GetUseDirDep() ? "direct deposit" : "check");
-    }
-}
-
 const char* KindOf(const CCPayItem& item) {
     constexpr const char* kinds[] = {
         "salary",      "hourly wage",       "commission", "addition",     "deduction", "company's part",
@@ -94,6 +84,16 @@ void ShowLastPayroll() {
 }
 
 } // namespace
+
+void ShowPeople() {
+    std::cout << "\nPeople\n";
+    EdListViewIter people(GetNameListPtr(), EmployeeView, ShowInactive);
+    CPayrollEmployee employee;
+    for (people.First(employee); employee.IsValid(); people.Next(employee)) {
+        std::printf("  %-24s %-18s %s\n", employee.GetName().c_str(), Standing(employee).c_str(),
+                    employee.GetUseDirDep() ? "direct deposit" : "check");
+    }
+}
 
 void ServeEmployeesCommand(const std::string& company) {
     SetHostCommand("vxw:employee_domain", [company](const CArguments&, const VXCommandMap*) {

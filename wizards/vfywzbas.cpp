@@ -263,7 +263,6 @@ bool CVfyWizBase::OnCancel(std::int16_t) {
 // --- events
 
 void CVfyWizBase::OnButtonClick(FormMgrTag* form, std::int16_t pane, std::int16_t button) {
-    constexpr std::int32_t listEditorMode = 3;
     if (button == checkup::EditEmployees) {
         EdListDoEdit(GetModuleHandles().names, listEditorMode);
         if (!EmployeeInit(m_correctionMode, nullptr, nullptr, m_perQuarterMode))

@@ -98,7 +98,21 @@ bool PickEmployees(Answers& answers, const std::string& name, const std::string&
 
 // --- one employee
 
-enum EmployeeField : std::size_t { First, Last, TaxId, Street, City, State, Zip, Lived, Worked, Born, Hired, Released };
+enum EmployeeField : std::size_t {
+    First,
+    Last,
+    TaxId,
+    Street,
+    City,
+    State,
+    Zip,
+    Lived,
+    Worked,
+    Born,
+    Hired,
+    Released,
+    Inactive
+};
 
 Fields FieldsOf(const CPayrollEmployee& employee) {
     return {{"first name", employee.GetFirst().str()},
@@ -112,7 +126,8 @@ Fields FieldsOf(const CPayrollEmployee& employee) {
             {"state worked, for taxes", StateNameFromStateType(employee.GetStateWorked()).str()},
             {"birth date", DayText(employee.GetBirthDate())},
             {"hire date", DayText(employee.GetHireDate())},
-            {"release date", DayText(employee.GetReleaseDate())}};
+            {"release date", DayText(employee.GetReleaseDate())},
+            {"inactive, 1 or 0", employee.GetIsHidden() ? "1" : "0"}};
 }
 
 void SetName(CPayrollEmployee& employee, const std::string& first, const std::string& last) {
@@ -139,6 +154,11 @@ std::string Take(const Fields& fields, CPayrollEmployee& employee) {
         !ReadDate(fields[Released].text, released)) {
         return "Enter a date such as " + DayText(GetSystemDate()) + ".";
     }
+    if (!released.IsZero() && released < hired)
+        return "The release date is before the hire date. If the employee is back, empty it with type " +
+               std::to_string(Released + 1) + ".";
+    if (fields[Inactive].text != "0" && fields[Inactive].text != "1")
+        return "Enter 1 if the employee is inactive, and 0 if not.";
     if (!taxId.IsEmpty()) SSNType(taxId).Normalize();
     SetName(employee, fields[First].text, fields[Last].text);
     employee.SetTaxID(taxId);
@@ -153,6 +173,7 @@ std::string Take(const Fields& fields, CPayrollEmployee& employee) {
     employee.SetBirthDate(born);
     employee.SetHireDate(hired);
     employee.SetReleaseDate(released);
+    employee.SetIsHidden(fields[Inactive].text == "1");
     return "";
 }
 
@@ -259,7 +280,7 @@ bool EditEmployeeDeposit(Answers& answers, Values& values) {
 bool EditEmployeeList(Answers& answers) { return PickEmployees(answers, "employees", "Employees", true, EditEmployee); }
 
 bool EnterEarlierPay(Answers& answers) {
-    return PickEmployees(answers, "ytd_setup", "Pay from before this file was kept", false, EnterEarlierPayOf);
+    return PickEmployees(answers, "ytd_setup", "Earlier pay that this file lacks", false, EnterEarlierPayOf);
 }
 
 bool ShowFile(const std::string& command, const std::string& path) {

@@ -13,6 +13,7 @@ class CCPayItem;
 
 // Opens the list editor. The user may change any record there, so callers must read their records again.
 void EdListDoEdit(const EdListTag* list, std::int32_t mode);
+inline constexpr std::int32_t listEditorMode = 3; // the only `mode` in use
 
 // Replaces every reference to `from` with `into` and deletes `from`, atomically. Returns a negative value if this
 // process has not locked the list, the records belong to different lists, or a write fails.

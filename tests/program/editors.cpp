@@ -98,6 +98,10 @@ TEST_F(TerminalEditors, OnlyAValidBankAccountIsTaken) {
     EXPECT_EQ(employee.GetDirDepAcct(0).amount, QntyCreate(true, 20, 0, true));
     EXPECT_EQ(employee.GetDirDepAccntNum(1).str(), "815");
     EXPECT_EQ(employee.GetDirDepRoutingNum(1).str(), "011401533");
+    TypedDesk closing(TypedDesk::Typed, "type 9\nok\n"); // the account that had the rest
+    EXPECT_TRUE(VXPEditEmpDirectDeposit(employee));
+    EXPECT_EQ(employee.GetNumDirDep(), 1);
+    EXPECT_FALSE(employee.GetDirDepAcct(0).amount.IsNonZero());
 }
 
 TEST_F(TerminalEditors, WithAPinNoBankAccountChangesUntilTheServiceHasCheckedIt) {
@@ -117,10 +121,13 @@ TEST_F(TerminalEditors, TheListEditorChangesAndAddsEmployees) {
     TypedDesk user(TypedDesk::Typed,
                    "edit 4\nedit 2\ntype 2 Brandt\ntype 7 1\nok\ntype 7 10014\nok\n"
                    "new\ntype 1 Rosa\ntype 2 Albers\nok\ntype 1 Ida\ntype 3 123456789\ntype 9 NY\nok\n"
-                   "edit 1\ntype 2 Lost\ncancel\nclose\n");
-    EdListDoEdit(GetNameListPtr(), 3);
+                   "edit 1\ntype 2 Lost\ncancel\n"
+                   "edit 3\ntype 11 05/18/2026\ntype 12 05/15/2026\nok\ntype 12\ntype 13 1\nok\nclose\n");
+    EdListDoEdit(GetNameListPtr(), listEditorMode);
     EXPECT_THAT(user.Shown(), HasSubstr("ZIP code is not valid"));
     EXPECT_THAT(user.Shown(), HasSubstr("missing or taken"));
+    EXPECT_THAT(user.Shown(), HasSubstr("before the hire date"));
+    EXPECT_TRUE(Employee("Nadia Clemens").GetIsHidden());
     EXPECT_EQ(Employee("Tomas Brandt").GetZip().str(), "10014");
     EXPECT_EQ(Employee("Ida Albers").GetTaxID().str(), "123-45-6789");
     EXPECT_NE(Employee("Ida Albers").GetSUIState(), 0);

@@ -27,6 +27,7 @@ const Use uses[] = {
     {{"void", "47"}, "The paycheck was voided.", "form 32510\ntick 29747\npress OK\nform 30807\npress OK\n"},
     {{"pay"}, "Payroll of 03/25/2025"},
     {{"pay-vendors"}, "All is sent."},
+    {{"employees"}, "Rosa Albers              active", "dialog employees\nclose\n"},
     {{"workers-comp"}, "Default codes", "box 10175/439\nyes\npane 200\ncancel\n"},
     {{"get-updates"}, "is installed."},
     {{"checkup"}, "No differences"},

@@ -77,6 +77,28 @@ TEST_F(Update, ReportsAReturnedDeposit) {
     EXPECT_THAT(Step({"send"}), HasSubstr("There is nothing left to send."));
 }
 
+TEST_F(Update, ThePayrollAfterAReturnedDepositFollowsTheOwnersChanges) {
+    Step({"send"});
+    AtTheService([](host::Staff& staff) { staff.ReturnDeposit(2, "2025-03-12", "Account closed"); });
+    EXPECT_THAT(Step({"update"}), HasSubstr("./run employees accounts bakery"));
+    const auto edit = [](const std::string& row, const std::string& line) {
+        return "form 31458\nclick 31459 " + row + "\npress 31460\ndialog employee_deposit\n" + line +
+               "\nok\nbox 0\n"; // the PIN was accepted
+    };
+    const std::string newAccount = edit("2", "type 4 4711"), byCheck = edit("6", "type 11 0");
+    const std::string hasLeft = "dialog employees\nedit 8\ndialog employee\ntype 12 03/05/2025\nok\n"
+                                "dialog employees\nclose\n";
+    EXPECT_EQ(Pipe({"employees", "accounts"}, newAccount + byCheck + "form 31458\npress 51\n").code, 0);
+    EXPECT_EQ(Pipe({"employees"}, hasLeft).code, 0);
+    today = "2025-03-18";
+    EXPECT_THAT(Step({"pay"}), Not(HasSubstr("Ivan Holt                written")));
+    const std::string deposits =
+        "SELECT count(*) || max(ddAccountNumber) FROM line WHERE ddAccountNumber <> '' AND "
+        "trans = (SELECT max(t.rec) FROM trans t JOIN name n ON n.rec = t.payee WHERE n.name = ";
+    EXPECT_EQ(Sql(deposits + "'Tomas Berg')"), Arguments{"14711"});
+    EXPECT_EQ(Sql(deposits + "'Oskar Falk')"), Arguments{""});
+}
+
 TEST_F(Update, TakesEveryKindOfChange) {
     Step({"send"});
     const ServiceHoldings held = Held();
