@@ -43,6 +43,11 @@ const char* WhyUnpaid(const host::UnpaidEmployee& employee) {
     return employee.reason == Reason::Inactive ? "the employee is inactive" : "there is no earlier paycheck to copy";
 }
 
+void PrintUnpaid(const host::NewPayroll& payroll) {
+    for (const host::UnpaidEmployee& employee : payroll.unpaid)
+        std::printf("  %-24s not written, since %s\n", employee.name.c_str(), WhyUnpaid(employee));
+}
+
 // Whoever pays again too early pays a period ahead, and after a forgotten payroll everybody stays a period behind.
 void PrintPeriod(const host::NewPayroll& payroll, const std::string& company) {
     const DateType32 first = payroll.firstDay;
@@ -77,9 +82,7 @@ void Print(const host::NewPayroll& payroll, DateType32 date, const std::string& 
         }
         std::cout << "\n";
     }
-    for (const host::UnpaidEmployee& employee : payroll.unpaid) {
-        std::printf("  %-24s not written, since %s\n", employee.name.c_str(), WhyUnpaid(employee));
-    }
+    PrintUnpaid(payroll);
     PrintPeriod(payroll, company);
     std::cout << "\n";
 }
@@ -110,11 +113,14 @@ void WritePaychecks(const std::string& company) {
     const DateType32 unrecorded = host::UnrecordedPeriodEnd();
     const host::NewPayroll payroll = host::WriteNextPayroll(day);
     if (payroll.depositsNotActive) Fail(payroll.failure + " Confirm the bank account: " + EnrolCommand(company));
-    if (!payroll.failure.empty()) Fail(payroll.failure);
+    if (!payroll.failure.empty()) {
+        PrintUnpaid(payroll);
+        Fail(payroll.failure);
+    }
     if (!unrecorded.IsZero()) {
         std::cout << "The payroll service has " << (AnyServiceIsInUse() ? "paid" : "the payroll of")
                   << " the period that ends on " << DayText(unrecorded)
-                  << ", which this company file lacks. The new payroll is for the next period.\n";
+                  << ", which this company file lacks. The new payroll is for a later period.\n";
     }
     Print(payroll, day.Date(), company);
 }

@@ -125,6 +125,11 @@ void PrintServiceHadMorePayroll(const char* next) {
     std::cout << "The payroll service had payroll that this company file lacked, as happens with a restored backup. ";
     if (!SendsChecks())
         std::cout << "Paychecks without a direct deposit are not listed, since the service never had them. ";
+    if (!TaxServiceIsActive()) {
+        std::cout << "Once the pay date of the missing paychecks has come, ./run employees earlier-pay "
+                  << state::OpenCompanyName()
+                  << " adds their pay and taxes to this file. The service must keep its own record of them. ";
+    }
     PrintCheckFirst(next);
 }
 
@@ -286,7 +291,8 @@ bool ReportUnmarkedPayroll() {
         std::cout << ". ";
         PrintWhoPaysTaxes();
     } else if (SendsChecks()) {
-        std::cout << ": they were written before the company began to send its payroll. The next one will be sent.\n";
+        std::cout
+            << ": they were written before the company began to send its payroll. The next payroll will be sent.\n";
     } else {
         std::cout << ": without the tax service, only new paychecks with a direct deposit are sent.\n";
     }

@@ -26,7 +26,8 @@ namespace {
 struct LastPaycheck {
     std::uint32_t record = 0;
     std::int32_t employee = 0;
-    DateType32 outdated; // its date if a newer one of that employee is void, else zero
+    DateType32 outdated;      // its date if a newer one of that employee is void, else zero
+    bool isOnPayroll = false; // whether the employee is on the newest payroll of this file, also if that is void
 };
 
 // Returns each employee's last paycheck that is not void. It is chosen by pay period, since a late payroll may have
@@ -39,15 +40,17 @@ std::vector<LastPaycheck> LastPaychecks() {
     query.SetSorting(Col::Transaction, DQE::Ascending);
     std::set<std::int32_t> found;
     std::map<std::int32_t, DateType32> newestEnds; // of the pay periods of each employee, also those of void paychecks
+    DateType32 newestPayrollEnd;
     std::vector<LastPaycheck> paychecks;
     for (bool row = rows::Run(query); row; row = query.Next()) {
         const std::int32_t employee = query.GetInt(1);
         const DateType32 end = query.GetDateType(4);
         const DateType32 newestEnd = newestEnds.try_emplace(employee, end).first->second;
+        if (newestPayrollEnd.IsZero()) newestPayrollEnd = end;
         const bool isVoid = query.GetInt(2) != 0;
         if (isVoid || !found.insert(employee).second) continue;
-        paychecks.push_back(
-            {query.GetTransPtrType(0), employee, end < newestEnd ? query.GetDateType(3) : DateType32()});
+        const DateType32 outdated = end < newestEnd ? query.GetDateType(3) : DateType32();
+        paychecks.push_back({query.GetTransPtrType(0), employee, outdated, newestEnd == newestPayrollEnd});
     }
     return paychecks;
 }
@@ -116,11 +119,10 @@ bool PayAgain(NewPayroll& payroll, const LastPaycheck& last, const CheckedPayDat
     if (!employee.IsValid()) return Fail(payroll, "An employee could not be read.");
     const std::string name = employee.GetName().str();
     const DateType32 lastPaidDay = paycheck->GetPayPeriodEnd();
-    const bool wasInLastPayroll = lastPaidDay == paidUntil;
     MoveToPeriodAfter(*paycheck, paidUntil);
     if (HasLeftBefore(paycheck->GetPayPeriodBegin(), employee)) return true;
     if (employee.GetIsHidden()) { // one who has been inactive for longer was named before
-        if (wasInLastPayroll) payroll.unpaid.push_back({name, UnpaidEmployee::Reason::Inactive});
+        if (last.isOnPayroll) payroll.unpaid.push_back({name, UnpaidEmployee::Reason::Inactive});
         return true;
     }
     const DateType32 hired = employee.GetHireDate(); // somebody who left can come back on a later day
@@ -145,11 +147,9 @@ bool PayAgain(NewPayroll& payroll, const LastPaycheck& last, const CheckedPayDat
     if (byDeposit && !canDeposit) reason = CheckReason::NoDirectDeposit;
     else if (byDeposit && employee.GetNumDirDep() == 0) reason = CheckReason::NoBankAccount;
     const bool leaves = HasLeftBefore(paycheck->GetPayPeriodEnd(), employee);
-    const bool comesBack = hired >= paycheck->GetPayPeriodBegin();
     payroll.paychecks.push_back(
         {name, reason, saved.marked, last.outdated, hired > paycheck->GetPayPeriodBegin() ? hired : DateType32(),
-         leaves ? employee.GetReleaseDate() : DateType32(),
-         wasInLastPayroll || comesBack ? DateType32() : lastPaidDay});
+         leaves ? employee.GetReleaseDate() : DateType32(), lastPaidDay == paidUntil ? DateType32() : lastPaidDay});
     return true;
 }
 
@@ -177,9 +177,9 @@ bool Write(NewPayroll& payroll, const CheckedPayDate& day) {
     for (const LastPaycheck& last : paychecks) {
         if (!PayAgain(payroll, last, day, paidUntil)) return false;
     }
+    AddNewEmployees(payroll, paychecks, IncDate(paidUntil), day.Date());
     if (payroll.paychecks.empty() && payroll.replaced.empty())
         return Fail(payroll, "Nobody who works here in the next pay period has an earlier paycheck to copy.");
-    AddNewEmployees(payroll, paychecks, IncDate(paidUntil), day.Date());
     return (NoteUnfinishedStep(unfinishedPayroll, newest.Raw()) && whole.Commit()) || FailToWrite(payroll);
 }
 
@@ -203,7 +203,7 @@ DateType32 PaidUntilBeforeStep() {
 bool NextPayrollReplacesDeposits() { return !DepositsToReplace().empty(); }
 
 bool AnyoneUsesDirectDeposit() {
-    const DateType32 firstDay = IncDate(NewestPayPeriodEnd());
+    const DateType32 firstDay = IncDate(DayBeforeNextPeriod());
     const ReadWatch reads;
     EdListViewIter people(GetNameListPtr(), EmployeeView, HideInactive);
     CPayrollEmployee employee;

@@ -65,18 +65,18 @@ bool HasBeenPaid(const CPayrollEmployee& employee) {
     return rows::Run(query);
 }
 
-// Returns the first day after `day` on which anybody works here who has been paid before, but today at the latest.
-DateType32 NextWorkingDay(DateType32 day) {
-    DateType32 next = GetSystemDate();
+// Returns the first day from `first` on at which anybody works here who has been paid before, or `last` if that is
+// sooner.
+DateType32 NextWorkingDay(DateType32 first, DateType32 last) {
     const ReadWatch reads;
     EdListViewIter people(GetNameListPtr(), EmployeeView, HideInactive);
     CPayrollEmployee employee;
-    for (people.First(employee); employee.IsValid(); people.Next(employee)) {
-        const DateType32 first = std::max(IncDate(day), employee.GetHireDate());
-        if (first < next && !HasLeftBefore(first, employee) && HasBeenPaid(employee)) next = first;
+    for (people.First(employee); employee.IsValid() && first < last; people.Next(employee)) {
+        const DateType32 day = std::max(first, employee.GetHireDate());
+        if (day < last && !HasLeftBefore(day, employee) && HasBeenPaid(employee)) last = day;
     }
     if (reads.Failed()) throw ReadFailure("The list of employees");
-    return next;
+    return last;
 }
 
 } // namespace
@@ -105,7 +105,7 @@ bool HasLeftBefore(DateType32 day, const CPayrollEmployee& employee) {
 DateType32 DayBeforeNextPeriod() {
     DateType32 day = NewestPayPeriodEnd();
     if (!day.IsValid()) return day; // there are no paychecks, or the file is damaged
-    const DateType32 nextWorkingDay = NextWorkingDay(day);
+    const DateType32 nextWorkingDay = NextWorkingDay(IncDate(day), GetSystemDate());
     for (DateType32 end = day; end < nextWorkingDay; end = DateAdd(end, payPeriodDays)) day = end;
     return day;
 }
@@ -119,7 +119,11 @@ DateType32 FirstDateInTime() { return PSNextBusinessDay(static_cast<std::int16_t
 
 DateType32 SoonestPayDate() { return FreeServiceDayFrom(EarliestPayDate()); }
 
-bool NextPayrollIsDue() { return RegularPayDateAfter(DayBeforeNextPeriod()) <= EarliestPayDate(); }
+bool NextPayrollIsDue() {
+    const DateType32 paidUntil = DayBeforeNextPeriod(), dayAfterPeriod = DateAdd(paidUntil, payPeriodDays + 1);
+    return RegularPayDateAfter(paidUntil) <= EarliestPayDate() &&
+           NextWorkingDay(IncDate(paidUntil), dayAfterPeriod) < dayAfterPeriod;
+}
 
 DateType32 NextPayDate() {
     const DateType32 newest = std::max(NewestOfPaid(Col::Date), ReadUnrecordedPayroll().payDate);

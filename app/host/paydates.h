@@ -31,6 +31,7 @@ DateType32 SoonestPayDate();
 // The same for the next payroll, as long after the end of its period as usual. So a pay date that a holiday has moved
 // does not move the later ones.
 DateType32 NextPayDate();
-bool NextPayrollIsDue(); // whether its usual pay date is no later than the earliest one that is still possible
+// Whether anybody works in its period, and its usual pay date is no later than the earliest one that is still possible.
+bool NextPayrollIsDue();
 
 } // namespace host

@@ -155,8 +155,8 @@ std::string Take(const Fields& fields, CPayrollEmployee& employee) {
         return "Enter a date such as " + DayText(GetSystemDate()) + ".";
     }
     if (!released.IsZero() && released < hired)
-        return "The release date is before the hire date. If the employee is back, empty it with type " +
-               std::to_string(Released + 1) + ".";
+        return "The release date is before the hire date. If the employee is back, type " +
+               std::to_string(Released + 1) + " empties the release date.";
     if (fields[Inactive].text != "0" && fields[Inactive].text != "1")
         return "Enter 1 if the employee is inactive, and 0 if not.";
     if (!taxId.IsEmpty()) SSNType(taxId).Normalize();
@@ -265,7 +265,7 @@ bool EditEmployeeTaxes(Answers& answers, Values& values) {
 
 bool EditEmployeeDeposit(Answers& answers, Values& values) {
     const std::string title =
-        "Direct deposit of " + values["employee"] + "; 1 = yes, 0 = no; the last account gets the rest";
+        "Direct deposit of " + values["employee"] + "; 1 = yes, 0 = no; no amount = the rest of the pay";
     Fields fields = FieldsOf(values);
     const auto confirm = [&] {
         return With(values, fields) == values || MayChangeBankAccounts()

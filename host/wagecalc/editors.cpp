@@ -173,7 +173,8 @@ std::string TakeDeposit(Values& values, std::int16_t shown, Employee& employee) 
     if (uses == "1" && accounts.empty()) return "Direct deposit needs a bank account. Enter its number.";
     // The accounts go with the flag. An employee who has only accounts still gets deposits: a recovery loses the flag.
     if (uses == "0" && employee.GetUseDirDep()) accounts.clear();
-    if (!accounts.empty()) accounts.back().amount = refBalEmptyDollar; // the last one gets the rest
+    const bool removed = std::ssize(accounts) < employee.GetNumDirDep(); // maybe the one that got the rest of the pay
+    if (removed && !accounts.empty()) accounts.back().amount = refBalEmptyDollar;
     employee.SetUseDirDep(uses == "1");
     employee.SetNumDirDep(static_cast<std::int16_t>(accounts.size()));
     for (std::int16_t i = 0; const DirDepAcctTag& account : accounts) employee.SetDirDepAcct(i++, account);

@@ -28,7 +28,7 @@ VXPEditEmpTaxResult VXPEditEmpTaxes(const void* form, std::int32_t mode, CPayrol
 // caller saves it.
 bool VXPEditEmpDirectDeposit(CPayrollEmployee& employee);
 
-// Shows the dialog "ytd_setup", for the amounts that were paid before payroll was kept in this file.
+// Shows the dialog "ytd_setup", for pay that this file lacks.
 void DoSetupYTD();
 
 #pragma GCC visibility pop

@@ -60,7 +60,7 @@ TEST_F(TaxPayment, IsSentCompletelyAndItsResponseIsRecorded) {
         EXPECT_FALSE(log.Has(secret));
 }
 
-TEST_F(TaxPayment, TheHostGetsItsOwnConfirmationCode) {
+TEST_F(TaxPayment, HasTheConfirmationCodeOfItsOwnResponse) {
     EFP::EFPPayment first(NewCheck(), &upcoming, false), second(NewCheck(), &upcoming, false);
     ASSERT_EQ(first.Submit(), S_OK);
     EXPECT_STREQ(*first.GetConfirmationCode(), "98765");

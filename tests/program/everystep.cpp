@@ -28,6 +28,7 @@ const Use uses[] = {
     {{"pay"}, "Payroll of 03/25/2025"},
     {{"pay-vendors"}, "All is sent."},
     {{"employees"}, "Rosa Albers              active", "dialog employees\nclose\n"},
+    {{"employees", "earlier-pay", "garage"}, "Vera Eklund              left ", "dialog ytd_setup\nclose\n"},
     {{"workers-comp"}, "Default codes", "box 10175/439\nyes\npane 200\ncancel\n"},
     {{"get-updates"}, "is installed."},
     {{"checkup"}, "No differences"},

@@ -181,13 +181,17 @@ TEST_F(Payroll, GoesOnAfterAPauseWhenSomebodyComesBack) {
     };
     Sql("UPDATE employee SET releaseDate = " + std::to_string(DateType32(3, 6, 2025).Raw()));
     comesBack("Vera Eklund", {4, 30, 2025}); // she left before the others
-    Expect({"pay"}, 1, "Nobody who works here in the next pay period");
+    Expect({"pay"}, 1, "Vera Eklund              not written, since the hire date is after this period\n");
     comesBack("Tomas Berg", {5, 26, 2025});
+    comesBack("Nadia Clemens", {1, 6, 2025});
+    Sql("UPDATE name SET hidden = 1 WHERE name = 'Nadia Clemens'");
     today = "2025-04-21";
     Expect({"pay"}, 0,
            "Payroll of 05/06/2025\n" // five days after the end of the period, as always
-           "  Vera Eklund              written; the pay is for the whole period, although the first day is 04/30/2025\n"
+           "  Vera Eklund              written; the pay is for the whole period, although the first day is 04/30/2025; "
+           "this file has no paycheck for 01/24/2025 to 04/17/2025\n"
            "  Tomas Berg               not written, since the hire date is after this period\n"
+           "  Nadia Clemens            not written, since the employee is inactive\n"
            "It pays the period from 04/18/2025 to 05/01/2025.\n");
 }
 
@@ -200,6 +204,9 @@ TEST_F(Payroll, SaysWhetherItsPeriodIsAheadAndTheNextOneIsDue) {
     today = "2025-05-13"; // after a forgotten payroll, on the usual day for the next one
     Expect({"pay"}, 0, "to 05/01/2025.\nThe next payroll is due too: ./run pay bakery pays it.\n");
     EXPECT_THAT(Run({"pay"}).text, AllOf(HasSubstr("to 05/15/2025.\n"), Not(HasSubstr("./run pay"))));
+    today = "2025-06-10";
+    Sql("UPDATE employee SET releaseDate = " + std::to_string(DateType32(5, 20, 2025).Raw())); // nobody works after it
+    EXPECT_THAT(Run({"pay"}).text, AllOf(HasSubstr("to 05/29/2025.\n"), Not(HasSubstr("./run pay"))));
 }
 
 TEST_F(Payroll, ASendThatCannotBeStoredSaysWhy) {
