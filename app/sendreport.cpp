@@ -125,12 +125,11 @@ void PrintServiceHadMorePayroll(const char* next) {
     std::cout << "The payroll service had payroll that this company file lacked, as happens with a restored backup. ";
     if (!SendsChecks())
         std::cout << "Paychecks without a direct deposit are not listed, since the service never had them. ";
-    if (!TaxServiceIsActive()) {
-        std::cout << "Once the pay date of the missing paychecks has come, ./run employees earlier-pay "
-                  << state::OpenCompanyName()
-                  << " adds their pay and taxes to this file. The service must keep its own record of them. ";
-    }
     PrintCheckFirst(next);
+    if (TaxServiceIsActive()) return; // it takes no such entry, and its updates recover the paychecks
+    std::cout << "Once the pay date of the missing paychecks has come, ./run employees earlier-pay "
+              << state::OpenCompanyName()
+              << " adds their pay and taxes to this file. The service must keep its own record of them.\n";
 }
 
 void PrintCheckFirst(const char* next) {
