@@ -26,8 +26,8 @@ namespace {
 struct LastPaycheck {
     std::uint32_t record = 0;
     std::int32_t employee = 0;
-    DateType32 outdated;      // its date if a newer one of that employee is void, else zero
-    bool isOnPayroll = false; // whether the employee is on the newest payroll of this file, also if that is void
+    DateType32 outdated;          // its date if a newer one of that employee is void, else zero
+    bool isOfLastPayroll = false; // the newest one in this file that is not void
 };
 
 // Returns each employee's last paycheck that is not void. It is chosen by pay period, since a late payroll may have
@@ -40,17 +40,17 @@ std::vector<LastPaycheck> LastPaychecks() {
     query.SetSorting(Col::Transaction, DQE::Ascending);
     std::set<std::int32_t> found;
     std::map<std::int32_t, DateType32> newestEnds; // of the pay periods of each employee, also those of void paychecks
-    DateType32 newestPayrollEnd;
+    DateType32 lastPayrollEnd;
     std::vector<LastPaycheck> paychecks;
     for (bool row = rows::Run(query); row; row = query.Next()) {
         const std::int32_t employee = query.GetInt(1);
         const DateType32 end = query.GetDateType(4);
         const DateType32 newestEnd = newestEnds.try_emplace(employee, end).first->second;
-        if (newestPayrollEnd.IsZero()) newestPayrollEnd = end;
         const bool isVoid = query.GetInt(2) != 0;
         if (isVoid || !found.insert(employee).second) continue;
+        if (lastPayrollEnd.IsZero()) lastPayrollEnd = end;
         const DateType32 outdated = end < newestEnd ? query.GetDateType(3) : DateType32();
-        paychecks.push_back({query.GetTransPtrType(0), employee, outdated, newestEnd == newestPayrollEnd});
+        paychecks.push_back({query.GetTransPtrType(0), employee, outdated, end == lastPayrollEnd});
     }
     return paychecks;
 }
@@ -122,7 +122,7 @@ bool PayAgain(NewPayroll& payroll, const LastPaycheck& last, const CheckedPayDat
     MoveToPeriodAfter(*paycheck, paidUntil);
     if (HasLeftBefore(paycheck->GetPayPeriodBegin(), employee)) return true;
     if (employee.GetIsHidden()) { // one who has been inactive for longer was named before
-        if (last.isOnPayroll) payroll.unpaid.push_back({name, UnpaidEmployee::Reason::Inactive});
+        if (last.isOfLastPayroll) payroll.unpaid.push_back({name, UnpaidEmployee::Reason::Inactive});
         return true;
     }
     const DateType32 hired = employee.GetHireDate(); // somebody who left can come back on a later day

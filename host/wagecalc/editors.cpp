@@ -164,7 +164,7 @@ std::string TakeDeposit(Values& values, std::int16_t shown, Employee& employee) 
     for (std::int16_t i = 0; i < shown; ++i) {
         if (values[AccountField(i, "number")].empty()) continue;
         if (!accounts.empty() && !accounts.back().amount.IsNonZero())
-            return "Enter an amount for every account but the last, which gets the rest of the pay.";
+            return "Enter an amount for every account but the last. Without one, that gets the rest of the pay.";
         if (std::string objection = ReadAccount(values, i, accounts.emplace_back()); !objection.empty())
             return objection;
     }
