@@ -20,7 +20,7 @@ struct NewPaycheck {
     DateType32 outdated;  // the date of the copied paycheck if a newer one of the employee is void, else zero
     DateType32 firstDay;  // of an employee who comes back within the pay period, else zero
     DateType32 lastDay;   // of an employee who leaves within the pay period, else zero
-    DateType32 paidUntil; // the end of the employee's last period if others were paid for a later one, else zero
+    DateType32 paidUntil; // the end of the employee's last pay period if this one does not follow it, else zero
 };
 
 // An employee who has not left before the pay period, but gets no paycheck.

@@ -1,5 +1,6 @@
 #pragma once
-// The pay dates of the open company. These functions throw std::runtime_error when the paychecks cannot be read.
+// The pay dates of the open company. These functions throw std::runtime_error when the paychecks or the
+// employees cannot be read.
 #include "host/hostbase/dates.h"
 
 class CPayrollEmployee;
