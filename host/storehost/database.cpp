@@ -8,10 +8,19 @@
 namespace {
 constexpr std::size_t keptStatements = 600;
 
-// Keeps the views and triggers of an untrusted file from running with our privileges.
+// SQLite calls this for each access that a statement will make, while it prepares the statement. The application has no
+// triggers, but one in an untrusted file could replace the bank accounts of every new paycheck.
+int RefuseWritesByTriggers(void*, int action, const char*, const char*, const char*, const char* trigger) {
+    const bool writes = action == SQLITE_INSERT || action == SQLITE_UPDATE || action == SQLITE_DELETE;
+    return writes && trigger ? SQLITE_DENY : SQLITE_OK;
+}
+
+// Keeps the views and triggers of an untrusted file from replacing what is read and written.
 void Harden(sqlite3* handle) {
     sqlite3_db_config(handle, SQLITE_DBCONFIG_DEFENSIVE, 1, nullptr);
     sqlite3_db_config(handle, SQLITE_DBCONFIG_TRUSTED_SCHEMA, 0, nullptr);
+    sqlite3_db_config(handle, SQLITE_DBCONFIG_ENABLE_VIEW, 0, nullptr);
+    sqlite3_set_authorizer(handle, RefuseWritesByTriggers, nullptr);
 }
 } // namespace
 
@@ -184,6 +193,10 @@ StoreError ErrorOf(sqlite3* handle, int result) {
     }
     switch (kind) {
     case SQLITE_CORRUPT: return {Kind::Damaged, "The company file is damaged. Restore a backup copy."};
+    case SQLITE_AUTH:
+        return {Kind::Refused, "The change was not stored, because somebody has put a trigger into the company file "
+                               "that could change payroll. Restore an older backup copy, or ask whoever gave you the "
+                               "file."};
     case SQLITE_NOTADB: return {Kind::Foreign, "This file is not a company file."};
     case SQLITE_BUSY:
     case SQLITE_LOCKED:

@@ -476,10 +476,11 @@ std::int32_t CountUsers() {
 
 void OpenLockFile(const std::string& companyFile, const std::string& user) {
     const std::string path = companyFile + ".lock";
-    Locks().file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
+    Locks().file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, S_IRUSR | S_IWUSR);
     if (Locks().file < 0) {
         throw StoreError(StoreError::Kind::NotOpened,
-                         "The lock file beside the company file cannot be opened. Check your rights to the folder.");
+                         "The lock file beside the company file cannot be opened. Check your rights to the folder, and "
+                         "delete that file if it is a link.");
     }
     fchmod(Locks().file, S_IRUSR | S_IWUSR);
     TakeSeat(user);

@@ -164,6 +164,40 @@ TEST_F(Files, WithAnOutOfRangeValueAreDamaged) {
     EXPECT_THROW(Samples().LoadNext(0, record), StoreError);
 }
 
+TEST_F(Files, HaveNoTriggerOrViewThatChangesRecords) {
+    CompanyFile::Create(path);
+    for (const std::string does : {"UPDATE sample SET code = '666'", "SELECT raise(IGNORE)"}) {
+        RunSql("CREATE TRIGGER other BEFORE INSERT ON sample BEGIN " + does + "; END");
+        CompanyFile::Open(path);
+        EXPECT_EQ(Samples().Insert({}), 0u) << does;
+        EXPECT_THAT(CompanyFile::LastError(), testing::HasSubstr("a trigger"));
+        RunSql("DROP TRIGGER other");
+    }
+    EXPECT_EQ(Samples().Insert({}), 1u);
+
+    RunSql("ALTER TABLE sample RENAME TO hidden");
+    RunSql("CREATE VIEW sample AS SELECT * FROM hidden");
+    CompanyFile::Open(path);
+    EXPECT_THROW(Samples().Exists(1), StoreError);
+}
+
+TEST_F(Files, WithATriggerAreNotUpdatedAndSayWhy) {
+    CompanyFile::Create(path).SetProperty("schema", "older");
+    RunSql("CREATE TRIGGER other AFTER INSERT ON property BEGIN UPDATE sample SET code = '666'; END");
+    EXPECT_THAT(Refusal(path, StoreError::Kind::Refused), testing::HasSubstr("a trigger"));
+}
+
+TEST_F(Files, HaveNoLockFileThatIsALink) {
+    CompanyFile::Create(path);
+    CompanyFile::Close();
+    const std::string other = folder + "/other", text(100, 'x'), lock = path + ".lock";
+    WriteFile(other, text);
+    std::filesystem::remove(lock);
+    std::filesystem::create_symlink(other, lock);
+    EXPECT_THAT(Refusal(path, StoreError::Kind::NotOpened), testing::HasSubstr("a link"));
+    EXPECT_TRUE(ReadFile(other) == text);
+}
+
 TEST_F(Files, OfANewerVersionAreRefusedUntouched) {
     CompanyFile::Create(path);
     RunSql("PRAGMA user_version = 1001");
