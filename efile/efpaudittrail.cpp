@@ -2,7 +2,7 @@
 
 #include "host/corekit/log.h"
 #include "host/hostbase/clocktime.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 
 #include <algorithm>
 #include <optional>
@@ -38,10 +38,7 @@ std::string FormatServerTimestamp(std::uint32_t seconds) {
 
 // Starts a query whose first two columns are the record number and the timestamp.
 DQEWrapper HistoryQuery(EFPHistoryType type) {
-    DQEWrapper query(true);
-    query.SetTrans(RowKind::PayHistory);
-    query.SetSelect(Col::HistoryRecord);
-    query.SetSelect(Col::ServerTimestamp);
+    DQEWrapper query = DQE::Select({RowKind::PayHistory}, {Col::HistoryRecord, Col::ServerTimestamp}, true);
     query.SetStatement(Col::HistoryType, SelectOp::Equal, type);
     query.SetSorting(Col::ServerTimestamp, DQE::Ascending);
     return query;

@@ -5,7 +5,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/notify.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/hostshell/application.h"
 #include "host/small/statereset.h"
 
@@ -55,11 +55,7 @@ std::int32_t EFPCommunicationManager::FindLimboTransactions() {
 }
 
 void EFPCommunicationManager::FindPaymentLimboTransactions() {
-    DQEWrapper query(true);
-    query.SetTrans(RowKind::LiabilityPayments);
-    query.SetSelect(Col::Transaction);
-    query.SetSelect(Col::EfpServerId);
-    query.SetSelect(Col::Date);
+    DQEWrapper query = DQE::Select({RowKind::LiabilityPayments}, {Col::Transaction, Col::EfpServerId, Col::Date}, true);
     query.SetSorting(Col::Date, DQE::Ascending);
     query.SetStatement(Col::View, SelectOp::Equal, TVIEW_LIABCHECK);
     query.SetStatement(Col::EPayStatus, SelectOp::Equal, EFPStatusText(LiabilityPayment::EFPSent));

@@ -9,7 +9,7 @@
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
 #include "host/hostbase/money.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/ledgerentries/account.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/payrolltransaction.h"
@@ -54,10 +54,7 @@ bool ShowsVendorPayments() { return COnlineFeatureSendStatus::GetShowDD4VInSendC
 // A tax service that began with an update may have left payroll items without an ID. Those that nobody has used can do
 // without, unless they are to be sent: a host may mark a new item without giving it one.
 bool AnyPayrollItemNeedsServiceID() {
-    DQEWrapper query;
-    query.SetTrans(RowKind::PayItems);
-    query.SetSelect(Col::PayItem);
-    query.SetSelect(Col::ToSend);
+    DQEWrapper query = DQE::Select({RowKind::PayItems}, {Col::PayItem, Col::ToSend});
     query.SetStatement(Col::ServiceId, SelectOp::Is, "NULL");
     if (!query.DoQuery().Succeeded()) return false;
     std::vector<std::int32_t> items;

@@ -6,7 +6,7 @@
 #include "foundation/depositcutoff.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/money.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/hostbase/working.h"
 #include "host/journalengine/amounts.h"
 #include "host/journalengine/records.h"
@@ -90,12 +90,9 @@ enum TxColumn : std::int32_t { txRecord, txView, txServiceID, txEverSent, txOnSe
 
 // The paychecks, adjustments and liability payments that are marked to be sent, ordered by service ID.
 DQEWrapper MarkedTransactions() {
-    DQEWrapper query;
-    for (const std::int32_t kind : {RowKind::Adjustments, RowKind::Paychecks, RowKind::LiabilityPayments})
-        query.SetTrans(kind);
-    for (const ColumnId column :
-         {Col::Transaction, Col::View, Col::ServiceId, Col::EverSent, Col::OnService, Col::Date, Col::EffectiveDate})
-        query.SetSelect(column);
+    DQEWrapper query = DQE::Select(
+        {RowKind::Adjustments, RowKind::Paychecks, RowKind::LiabilityPayments},
+        {Col::Transaction, Col::View, Col::ServiceId, Col::EverSent, Col::OnService, Col::Date, Col::EffectiveDate});
     SelectForUpload(query);
     query.SetSorting(Col::ServiceId, DQE::Ascending);
     return query;
@@ -108,9 +105,7 @@ enum RecordColumn : std::int32_t { recordNumber, recordName, recordServiceID };
 
 // The employees or payroll items that are marked to be sent.
 DQEWrapper MarkedRecords(std::int32_t rowKind, ColumnId record) {
-    DQEWrapper query;
-    query.SetTrans(rowKind);
-    for (const ColumnId column : {record, Col::Name, Col::ServiceId}) query.SetSelect(column);
+    DQEWrapper query = DQE::Select({rowKind}, {record, Col::Name, Col::ServiceId});
     query.SetStatement(Col::IsDeleted, SelectOp::Equal, false);
     query.SetStatement(Col::UnusedListFlag, SelectOp::Equal, false);
     query.SetStatement(Col::ToSend, SelectOp::Equal, true);

@@ -1,7 +1,7 @@
 #include "mapping/disburseadvicegenerator.h"
 
 #include "host/ledgerentries/payitem.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/storehost/failedreads.h"
 #include "mapping/fieldwriter.h"
 #include "mapping/pscpitem.h"
@@ -68,9 +68,7 @@ bool CDisburseAdviceGenerator::Fill(OEDisburseAdvice& advice) const {
     const FieldWriter write(advice);
     write.Number<&OEDisburseAdvice::SetTaxQtr>(GetTaxQuarter());
     BalType total;
-    EdListViewIter items(GetPayItemListPtr(), AllRecordsView, ShowInactive);
-    CCPayItem item;
-    for (items.First(item); item.IsValid(); items.Next(item)) {
+    for (const CCPayItem& item : Records<CCPayItem>(AllRecordsView, ShowInactive)) {
         if (!item.GetOnPayrollService()) continue;
         Periods periods = GetAmounts(item);
         if (periods.current.amount.IsEmpty()) periods.current.amount = BalType();

@@ -10,7 +10,7 @@
 #include "host/entryeditor/tedit.h"
 #include "host/hostbase/errors.h"
 #include "host/hostbase/locks.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/hostbase/texts.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/smallrecords.h"
@@ -305,9 +305,7 @@ struct StoredTx {
 
 // Deposits and transfers are not among the payroll transactions. Returns false if a read failed.
 bool AddDeposits(std::uint32_t id, std::vector<std::uint32_t>& found) {
-    DQEWrapper query;
-    query.SetTrans(RowKind::NonPayrollLines);
-    query.SetSelect(Col::Transaction);
+    DQEWrapper query = DQE::Select({RowKind::NonPayrollLines}, {Col::Transaction});
     query.SetStatement(Col::View, SelectOp::In, InList({TVIEW_DEPOSIT, TVIEW_TRANSFER}));
     query.SetStatement(Col::ServiceId, SelectOp::Equal, id);
     if (!query.DoQuery().Succeeded()) return false;

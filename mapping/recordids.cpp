@@ -1,7 +1,7 @@
 #include "mapping/recordids.h"
 
 #include "host/corekit/log.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
@@ -16,9 +16,7 @@ bool FindRecord(CAbstractEdListElement& element, std::int32_t rowKind, ColumnId 
     element.SetRecNum(0);
     if (id < 1 || id > std::numeric_limits<std::int16_t>::max()) return true;
     const ReadWatch reads;
-    DQEWrapper query;
-    query.SetTrans(rowKind);
-    query.SetSelect(record);
+    DQEWrapper query = DQE::Select({rowKind}, {record});
     query.SetStatement(Col::ServiceId, SelectOp::Equal, id);
     if (!query.DoQuery().Succeeded()) return false;
     if (query.First()) element.SetRecNum(query.GetInt(0));

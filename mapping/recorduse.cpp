@@ -1,20 +1,17 @@
 #include "mapping/recorduse.h"
 
-#include "host/hostbase/query.h"
-#include "host/recordstore/lists.h"
+#include "host/hostbase/select.h"
+#include "host/recordstore/records.h"
 #include "host/wagecalc/employee.h"
 
 namespace {
 
 bool AnyLineHas(ColumnId column, SelectOp op, const QueryValue& value) {
-    DQEWrapper query;
-    for (const std::int32_t kind :
-         {RowKind::PaychecksAndLines, RowKind::Adjustments, RowKind::AdjustmentLines, RowKind::LiabilityPayments,
-          RowKind::LiabilityPaymentLines, RowKind::NonPayrollLines, RowKind::Checks, RowKind::BillPaymentChecks,
-          RowKind::WithDrafts}) {
-        query.SetTrans(kind);
-    }
-    query.SetSelect(Col::Line);
+    DQEWrapper query = DQE::Select(
+        {RowKind::PaychecksAndLines, RowKind::Adjustments, RowKind::AdjustmentLines, RowKind::LiabilityPayments,
+         RowKind::LiabilityPaymentLines, RowKind::NonPayrollLines, RowKind::Checks, RowKind::BillPaymentChecks,
+         RowKind::WithDrafts},
+        {Col::Line});
     query.SetStatement(column, op, value);
     query.SetExistsOnly();
     return query.DoQuery().Succeeded() && query.ResultExists();
@@ -34,9 +31,7 @@ bool IsAnyPayItemUsedByTransaction(std::span<const std::int32_t> items) {
 
 std::unordered_set<std::int32_t> PayItemsOfEmployees() {
     std::unordered_set<std::int32_t> items;
-    CPayrollEmployee employee;
-    EdListViewIter all(GetNameListPtr(), EmployeeView, ShowInactive);
-    for (all.First(employee); employee.IsValid(); all.Next(employee)) {
+    for (const CPayrollEmployee& employee : Records<CPayrollEmployee>(EmployeeView, ShowInactive)) {
         for (std::int16_t i = 0; i < employee.GetNumEarnings(); ++i)
             items.insert(employee.GetEarningsPayItem(i).GetRecNum());
         for (std::int16_t i = 0; i < employee.GetNumCustomItems(); ++i)

@@ -8,6 +8,7 @@
 #include "host/filingbridge/subscriptionstatus.h"
 #include "host/hostbase/states.h"
 #include "host/hostbase/switches.h"
+#include "host/recordstore/records.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
 #include "resources/texts/employeedetails.h"
@@ -167,9 +168,7 @@ bool Mandate::IsAnyEmpMissingJobTitleAndPaidInPeriod(const DateType32& periodSta
     }
     Util::TString stateName;
     if (!IsStateInListOfMandatedStates(state, stateName)) return false;
-    EdListViewIter employees(list, EmployeeView, ShowInactive);
-    CPayrollEmployee employee;
-    for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
+    for (const CPayrollEmployee& employee : Records<CPayrollEmployee>(EmployeeView, ShowInactive)) {
         if (employee.GetStateWorked() != state || !employee.GetHrJobTitle().IsEmpty()) continue;
         if (!employee.GetIsHidden()) return true;
         if (periodStart >= effectiveDate && employee.HasPayChecksInAPeriod(periodStart, periodEnd)) return true;

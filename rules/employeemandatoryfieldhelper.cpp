@@ -6,6 +6,7 @@
 #include "host/corekit/text.h"
 #include "host/hostbase/states.h"
 #include "host/hostbase/switches.h"
+#include "host/recordstore/records.h"
 #include "host/small/statereset.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/failedreads.h"
@@ -32,12 +33,7 @@ constexpr char nttfPreference[] = "EMPLOYEE_REQUIRED_INFO_NTTF";
 
 template <class Test>
 bool AnyActiveEmployee(Test test) {
-    EdListViewIter employees(EdListTypeToList(nameList), EmployeeView, HideInactive);
-    CPayrollEmployee employee;
-    for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
-        if (test(employee)) return true;
-    }
-    return false;
+    return std::ranges::any_of(Records<CPayrollEmployee>(EmployeeView, HideInactive), test);
 }
 
 bool IsEligible() {

@@ -5,7 +5,7 @@
 #include "host/corekit/log.h"
 #include "host/dialogkit/objects.h"
 #include "host/hostbase/money.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/hostshell/permissions.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/recordstore/listactions.h"
@@ -48,9 +48,7 @@ bool RemovePlannedRates(RateHistory& history) {
 }
 
 bool HasPremiumsFrom(DateType32 date) {
-    DQEWrapper query(true);
-    query.SetTrans(RowKind::PaychecksAndLines);
-    query.SetSelect(Col::Line);
+    DQEWrapper query = DQE::Select({RowKind::PaychecksAndLines}, {Col::Line}, true);
     query.SetStatement(Col::WorkersCompCode, SelectOp::NotEqual, 0);
     query.SetStatement(Col::Date, SelectOp::AtLeast, date);
     query.SetExistsOnly();

@@ -4,7 +4,7 @@
 #include "foundation/recordchange.h"
 #include "host/dialogkit/messages.h"
 #include "host/dialogkit/table.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/windows/results.h"
 #include "resources/texts/warnings.h"
 
@@ -71,9 +71,7 @@ private:
 
 WCCodeTableData WorkersCompWizard::BuildCodeTable() {
     WCCodeTableData rows;
-    EdListViewIter employees(GetNameListPtr(), EmployeeView, HideInactive);
-    CPayrollEmployee employee;
-    for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
+    for (const CPayrollEmployee& employee : Records<CPayrollEmployee>(EmployeeView, HideInactive)) {
         rows.push_back({employee, employee.GetWorkersCompCode()});
     }
     return rows;

@@ -9,7 +9,7 @@
 #include "host/dialogkit/messages.h"
 #include "host/hostshell/application.h"
 #include "host/ledgerentries/smallrecords.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/small/editioninfo.h"
 #include "host/small/statereset.h"
 #include "host/wageassets/resources.h"
@@ -339,9 +339,7 @@ void WorkersCompManager::DumpRateHistory() {
     const WCModFactor* factor = GetModFactor();
     if (!factor) return;
     factor->DumpRateHistory();
-    EdListViewIter codes(GetWorkersCompCodeListPtr(), AllRecordsView, ShowInactive);
-    CWorkersCompCode code;
-    for (codes.First(code); code.IsValid(); codes.Next(code)) code.DumpRateHistory();
+    for (const CWorkersCompCode& code : Records<CWorkersCompCode>(AllRecordsView, ShowInactive)) code.DumpRateHistory();
 }
 
 const StateReset WorkersCompManager::m_stateReset([] { delete std::exchange(theInstance, nullptr); },

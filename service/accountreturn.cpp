@@ -2,11 +2,11 @@
 
 #include "foundation/recordchange.h"
 #include "host/companysettings/dynamicprefs.h"
-#include "host/hostbase/query.h"
 #include "host/hostbase/rawrecord.h"
+#include "host/hostbase/select.h"
 #include "host/journalengine/targtype.h"
 #include "host/ledgerentries/payitem.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/wagecalc/employee.h"
 #include "service/derozurirav.h"
@@ -77,9 +77,8 @@ std::optional<FormerIDs> Load() {
 // --- the records
 
 template <class Record>
-void AddList(Kind kind, EdListViewIter all, std::vector<FormerID>& ids) {
-    Record record;
-    for (all.First(record); record.IsValid(); all.Next(record)) {
+void AddList(Kind kind, Records<Record> all, std::vector<FormerID>& ids) {
+    for (const Record& record : all) {
         if (record.GetPayrollServiceID() == 0) continue;
         ids.push_back({.record = static_cast<std::uint32_t>(record.GetRecNum()),
                        .createdAt = static_cast<std::uint32_t>(record.GetTimeStamp()),
@@ -91,12 +90,9 @@ void AddList(Kind kind, EdListViewIter all, std::vector<FormerID>& ids) {
 
 // What was never sent has been paid in another way when the company returns, like what is written meanwhile.
 bool AddTransactions(FormerIDs& ids) {
-    DQEWrapper query;
-    for (const std::int32_t kind : {RowKind::Adjustments, RowKind::LiabilityPayments, RowKind::Paychecks})
-        query.SetTrans(kind);
-    for (const ColumnId column :
-         {Col::Line, Col::CreatedAt, Col::ServiceId, Col::OnlineState, Col::EverSent, Col::OnService, Col::View})
-        query.SetSelect(column);
+    DQEWrapper query = DQE::Select(
+        {RowKind::Adjustments, RowKind::LiabilityPayments, RowKind::Paychecks},
+        {Col::Line, Col::CreatedAt, Col::ServiceId, Col::OnlineState, Col::EverSent, Col::OnService, Col::View});
     query.SetStatement(Col::ServiceId, SelectOp::NotEqual, 0);
     query.SetStatement(Col::EverSent, SelectOp::NotEqual, NeverSent);
     const bool ran = query.DoQuery().Succeeded();
@@ -190,8 +186,8 @@ bool LeaveAccount(const std::string& userId, PayrollClearLevel level) {
                               .nextPayItem = static_cast<std::uint32_t>(counters.GetServerNextPayrollItemID()),
                               .nextPayrollTx = counters.GetServerNextPayrollTxID()}};
     userId.copy(ids.account.userId, sizeof ids.account.userId - 1);
-    AddList<CPayrollEmployee>(Kind::Employee, {GetNameListPtr(), EmployeeView, ShowInactive}, ids.records);
-    AddList<CCPayItem>(Kind::PayItem, {GetPayItemListPtr(), AllRecordsView, ShowInactive}, ids.records);
+    AddList<CPayrollEmployee>(Kind::Employee, {EmployeeView, ShowInactive}, ids.records);
+    AddList<CCPayItem>(Kind::PayItem, {AllRecordsView, ShowInactive}, ids.records);
     if (!AddTransactions(ids) || reads.Failed() || !ResetTokenAndServerNextIDs() ||
         !MarkPayrollServiceItems(GetSystemDate(), /*clearAllItems=*/true, false, level)) {
         return false;

@@ -10,7 +10,7 @@
 #include "host/hostbase/query.h"
 #include "host/hostbase/switches.h"
 #include "host/journalengine/views.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/wagecalc/employee.h"
 #include "service/cloudbridge.h"
 #include "service/derozurirav.h"
@@ -19,6 +19,7 @@
 #include "service/servicestates.h"
 #include "service/trackedrealm.h"
 
+#include <algorithm>
 #include <exception>
 
 namespace {
@@ -32,14 +33,6 @@ std::string SignInPage() {
 }
 
 bool IsSignedIn() { return !PayrollStatus::GetOAuth2HeaderString().IsEmpty(); }
-
-// Calls `use` for each employee until it returns false.
-template <class Use>
-void ForEachEmployee(EdListHideType hide, Use use) {
-    EdListViewIter employees(EdListTypeToList(nameList), EmployeeView, hide);
-    CPayrollEmployee employee;
-    for (employees.First(employee); employee.IsValid() && use(employee);) employees.Next(employee);
-}
 
 } // namespace
 
@@ -114,10 +107,7 @@ std::int32_t PayrollStatus::GetPaychecksMarkedToSend() {
 }
 
 bool PayrollStatus::IsEmployeeListEmpty() {
-    bool empty = true;
-    ForEachEmployee(
-        HideInactive, [&](const CPayrollEmployee& employee) { return empty = VXPEmpHasBeenReleased(employee); });
-    return empty;
+    return std::ranges::all_of(Records<CPayrollEmployee>(EmployeeView, HideInactive), VXPEmpHasBeenReleased);
 }
 
 bool PayrollStatus::IsFullPayrollServiceEnabled() {

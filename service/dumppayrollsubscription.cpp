@@ -6,9 +6,9 @@
 #include "host/corekit/text.h"
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/money.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/journalengine/views.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/wagecalc/employee.h"
 #include "service/derozurirav.h"
 #include "service/psdates.h"
@@ -42,13 +42,6 @@ std::string Masked(Util::TextView secret) { return std::string(std::string_view(
 
 Util::TString DateText(DateType32 date) { return DateToString(date, FourDigitYear); }
 
-template <class Record, class Use>
-void ForEach(const EdListTag* list, EdListView view, Use use) {
-    EdListViewIter records(list, view, ShowInactive);
-    Record record;
-    for (records.First(record); record.IsValid(); records.Next(record)) use(record);
-}
-
 // --- the online data
 
 void DumpServiceIDs() {
@@ -69,10 +62,10 @@ void DumpEmployeeIDs() {
     Line("");
     Title("EMPLOYEES LIST", 15);
     Line("Employee Name\t\t\t\t WendraID\t toSend\t recNum\t\t List-ID");
-    ForEach<CPayrollEmployee>(GetNameListPtr(), EmployeeView, [](const CPayrollEmployee& employee) {
+    for (const CPayrollEmployee& employee : Records<CPayrollEmployee>(EmployeeView, ShowInactive)) {
         Line("%-30.30s %5.5d      %1.1d       %5.5d    %s   ", employee.GetName(), employee.GetPayrollServiceID(),
              employee.GetToSend(), employee.GetRecNum(), employee.GetListID());
-    });
+    }
 }
 
 void DumpPaychecks() {
@@ -80,9 +73,7 @@ void DumpPaychecks() {
     Title("PAYCHECK LIST", 15);
     Line("PayCheckID\t\tOnlineState\t\tEverSent\t\tTrans-Date");
     enum : std::int32_t { Id, OnlineState, EverSent, Date };
-    DQEWrapper query;
-    query.SetTrans(RowKind::Paychecks);
-    for (const ColumnId column : {Col::ServiceId, Col::OnlineState, Col::EverSent, Col::Date}) query.SetSelect(column);
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {Col::ServiceId, Col::OnlineState, Col::EverSent, Col::Date});
     query.SetStatement(Col::View, SelectOp::Equal, TVIEW_PAYCHECK);
     query.SetStatement(Col::EffectiveDate, SelectOp::AtLeast, PSGetLastValidServiceDate());
     query.SetStatement(Col::ServiceId, SelectOp::NotEqual, 0);
@@ -140,14 +131,14 @@ void DumpEmployees() {
     Heading("E M P L O Y E E   L I S T");
     Line("Employee                      WendraID  toSend  recNum  enforceStdTax SickUsed SickAccr VacUsed VacAccr "
          "LastCheckMaster LastCheckDate");
-    ForEach<CPayrollEmployee>(GetNameListPtr(), EmployeeView, [](const CPayrollEmployee& employee) {
+    for (const CPayrollEmployee& employee : Records<CPayrollEmployee>(EmployeeView, ShowInactive)) {
         Line("%-30.30s %5.5d      %1.1d       %5.5d    %1.1d        %8s %8s %8s %8s  %5.5d        %13.13s",
              employee.GetName(), employee.GetPayrollServiceID(), employee.GetToSend(), employee.GetRecNum(),
              employee.GetEnforceStandardTaxation(), TimeToString(employee.GetSickUsed()),
              TimeToString(employee.GetSickAccrued()), TimeToString(employee.GetVacationUsed()),
              TimeToString(employee.GetVacationAccrued()), employee.GetLastCheckMaster(),
              DateText(employee.GetLastCheckDate()));
-    });
+    }
 }
 
 const char* QuantityText(const CCPayItem& item) {
@@ -162,7 +153,7 @@ void DumpPayrollItems() {
          "Limit--------|IsNonAnnual|PaySched|PaySchedNum|PaySchedDate|OT Multiplier|DetailType|ItemType|"
          " liab. account                  | exp. account                   | Vendor name (=tax authority)   |"
          " State ID (acct ID in PI list)  |");
-    ForEach<CCPayItem>(GetPayItemListPtr(), AllRecordsView, [](const CCPayItem& item) {
+    for (const CCPayItem& item : Records<CCPayItem>(AllRecordsView, ShowInactive)) {
         Line("%-30.30s| %5.5d   |  %1.1d   |    %1.1d    |%5.5d | %4.4d |%-13.13s|  %1.1d  |    %1.1d    |%13.13s|"
              "     %1.1d     |   %1.1d    |     %1.1d     | %10.10s |   %-6.6s    |%10.10ld|  %5.5d |"
              " %-30.30s | %-30.30s | %-30.30s | %-30.30s |",
@@ -172,7 +163,7 @@ void DumpPayrollItems() {
              DateText(item.GetPayScheduleDate()), Money2Str(item.GetOTMultiplier()), item.GetDetailType(),
              item.GetPayItemType(), item.GetLiabilityAccount().GetName(), item.GetExpenseAccount().GetName(),
              item.GetTaxAuthority().GetName(), item.GetStateID());
-    });
+    }
 }
 
 void DumpVoidedPaychecks() {

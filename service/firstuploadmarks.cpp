@@ -2,8 +2,8 @@
 
 #include "foundation/recordchange.h"
 #include "host/companysettings/dynamicprefs.h"
-#include "host/hostbase/query.h"
 #include "host/hostbase/rawrecord.h"
+#include "host/hostbase/select.h"
 #include "host/journalengine/targtype.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "service/psdates.h"
@@ -55,12 +55,9 @@ std::optional<AllMarks> Load() {
 bool AddMarks(AllMarks& marks) {
     std::set<std::uint32_t> undecided;
     for (const FormerMarks& former : marks) undecided.insert(former.line);
-    DQEWrapper query;
-    for (const std::int32_t kind : {RowKind::Adjustments, RowKind::LiabilityPayments, RowKind::Paychecks})
-        query.SetTrans(kind);
-    for (const ColumnId column :
-         {Col::Line, Col::CreatedAt, Col::ServiceId, Col::OnlineState, Col::EverSent, Col::OnService, Col::IsVoid})
-        query.SetSelect(column);
+    DQEWrapper query = DQE::Select(
+        {RowKind::Adjustments, RowKind::LiabilityPayments, RowKind::Paychecks},
+        {Col::Line, Col::CreatedAt, Col::ServiceId, Col::OnlineState, Col::EverSent, Col::OnService, Col::IsVoid});
     query.SetStatement(Col::Date, SelectOp::AtLeast, FirstDateOfCalYear(GetSystemDate()));
     const bool ran = query.DoQuery().Succeeded();
     for (bool row = ran && query.First(); row; row = query.Next()) {

@@ -4,7 +4,7 @@
 #include "host/commandhub/desktop.h"
 #include "host/companysettings/users.h"
 #include "host/corekit/log.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/small/statereset.h"
 #include "service/derozurirav.h"
 #include "service/fsfeatures.h"
@@ -65,9 +65,7 @@ void ClearPinResetKeys(bool fromQuery) {
         for (CUserIterator users; users.Next();) ClearPinResetKey(users.GetID());
         return;
     }
-    DQEWrapper stored;
-    stored.SetTrans(RowKind::KeyPermissions);
-    stored.SetSelect(Col::KeyPermission);
+    DQEWrapper stored = DQE::Select({RowKind::KeyPermissions}, {Col::KeyPermission});
     if (!stored.DoQuery().Succeeded()) return;
     for (bool row = stored.First(); row; row = stored.Next()) {
         if (stored.HasValue(0)) ClearPinResetKey(stored.GetUnsignedLong(0));

@@ -6,7 +6,7 @@
 #include "host/corekit/log.h"
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/product.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/hostbase/working.h"
 #include "host/journalengine/targtype.h"
 #include "host/ledgerentries/payitem.h"
@@ -79,9 +79,7 @@ enum PaycheckColumn : std::int32_t { DateColumn, EverSentColumn, IDColumn };
 
 // Builds a query for the marked or sent paychecks from two quarters before `quarter` on, the latest first.
 DQEWrapper PaychecksAround(std::int32_t quarter) {
-    DQEWrapper query;
-    query.SetTrans(RowKind::Paychecks);
-    for (const ColumnId selected : {Col::Date, Col::EverSent, Col::ServiceId}) query.SetSelect(selected);
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {Col::Date, Col::EverSent, Col::ServiceId});
     query.SetStatement(Col::Date, SelectOp::AtLeast, QuarterToDate(quarter - 2, FirstDayOfPeriod));
     query.SetStatement(Col::OnlineState, SelectOp::Greater, ONLINE_NOT_TO_SEND);
     query.SetSorting(Col::Date, DQE::Descending);

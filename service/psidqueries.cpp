@@ -3,7 +3,7 @@
 
 #include "foundation/supportreset.h"
 #include "host/companysettings/dynamicprefs.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/journalengine/transtag.h"
 #include "host/ofxmodel/string.h"
 #include "host/wagecalc/employee.h"
@@ -17,11 +17,8 @@ namespace {
 
 // Builds a query for the main lines of transactions with that ID: of paychecks, or of all other payroll transactions.
 DQEWrapper LinesWithID(bool paychecks, SelectOp op, const QueryValue& id) {
-    DQEWrapper query;
-    query.SetTrans(RowKind::Adjustments);
-    query.SetTrans(paychecks ? RowKind::Paychecks : RowKind::LiabilityPayments);
-    query.SetSelect(Col::Line);
-    query.SetSelect(Col::View);
+    DQEWrapper query = DQE::Select(
+        {RowKind::Adjustments, paychecks ? RowKind::Paychecks : RowKind::LiabilityPayments}, {Col::Line, Col::View});
     query.SetStatement(Col::View, SelectOp::In,
                        paychecks ? InList({TVIEW_PAYCHECK, TVIEW_BEGINBALCHECK})
                                  : InList({TVIEW_LIABCHECK, TVIEW_EFPLIABCHECK, TVIEW_LIABADJUST, TVIEW_PRIORPMT,

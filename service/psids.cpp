@@ -5,7 +5,7 @@
 #include "foundation/recordchange.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
@@ -23,7 +23,7 @@ struct Employees {
     using Record = CPayrollEmployee;
     static constexpr auto name = "EMPLOYEE";
     static constexpr bool stopsWithoutTransaction = false;
-    static EdListViewIter All() { return {GetNameListPtr(), EmployeeView, ShowInactive}; }
+    static Records<Record> All() { return {EmployeeView, ShowInactive}; }
     static bool IsFirstID() { return GetPPayrollDynPrefs()->GetLocalNextEmployeeID() <= INITIAL_ID_VALUE; }
 };
 
@@ -31,7 +31,7 @@ struct PayItems {
     using Record = CCPayItem;
     static constexpr auto name = "PITEM";
     static constexpr bool stopsWithoutTransaction = true;
-    static EdListViewIter All() { return {GetPayItemListPtr(), AllRecordsView, ShowInactive}; }
+    static Records<Record> All() { return {AllRecordsView, ShowInactive}; }
     static bool IsFirstID() { return GetPPayrollDynPrefs()->GetLocalNextPayrollItemID() <= INITIAL_ID_VALUE; }
 };
 
@@ -54,9 +54,7 @@ std::optional<bool> Mark(bool toSend) {
 template <class List, class Decide>
 std::vector<Change> PlanChanges(Decide decide) {
     std::vector<Change> changes;
-    typename List::Record record;
-    EdListViewIter all = List::All();
-    for (all.First(record); record.IsValid(); all.Next(record)) {
+    for (const auto& record : List::All()) {
         Change change = decide(record);
         if (change.id == Change::ID::Keep && !change.mark) continue;
         change.record = record.GetRecNum();

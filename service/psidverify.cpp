@@ -5,7 +5,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/journalengine/checkpoint.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
 #include "service/behaviours.h"
@@ -49,10 +49,9 @@ public:
     IDCheck(bool employees, bool fix) : m_employees(employees), m_fix(fix) {}
 
     template <class Record>
-    std::vector<Finding> Run(EdListViewIter all) {
+    std::vector<Finding> Run(Records<Record> all) {
         const bool zeroIsInvalid = EmployeeManagement::SubscriptionDrivenBehaviors().IsZeroPSIDInvalidForVerify();
-        Record record;
-        for (all.First(record); record.IsValid(); all.Next(record)) {
+        for (const Record& record : all) {
             std::int16_t id = record.GetPayrollServiceID();
             if (id < 0 || (id == 0 && zeroIsInvalid)) {
                 m_findings.push_back({Util::FormatText("Invalid %s wendra ID(s) detected", Noun())});
@@ -97,9 +96,8 @@ private:
 };
 
 std::vector<Finding> FindBadIDs(VxEnumerations::EdListTypeType list, bool fix) {
-    if (list == employeeList)
-        return IDCheck(true, fix).Run<CPayrollEmployee>({GetNameListPtr(), EmployeeView, ShowInactive});
-    return IDCheck(false, fix).Run<CCPayItem>({GetPayItemListPtr(), AllRecordsView, ShowInactive});
+    if (list == employeeList) return IDCheck(true, fix).Run<CPayrollEmployee>({EmployeeView, ShowInactive});
+    return IDCheck(false, fix).Run<CCPayItem>({AllRecordsView, ShowInactive});
 }
 
 void Report(const Finding& finding, bool stored) {

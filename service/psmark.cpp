@@ -8,10 +8,10 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/desk/desk.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/hostbase/working.h"
 #include "host/journalengine/targtype.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/rollback.h"
@@ -83,14 +83,12 @@ bool MarkSentTransactionsWith(const CCPayItem& item, bool allDates) {
 // Returns false if an employee is locked or could not be written. The others are still marked.
 bool MarkEmployeesWith(const CCPayItem& item) {
     std::vector<std::int32_t> employees;
-    CPayrollEmployee employee;
-    EdListViewIter all(GetNameListPtr(), EmployeeView, ShowInactive);
-    for (all.First(employee); employee.IsValid(); all.Next(employee)) {
+    for (const CPayrollEmployee& employee : Records<CPayrollEmployee>(EmployeeView, ShowInactive)) {
         if (employee.PayItemInUse(item) && !employee.GetToSend()) employees.push_back(employee.GetRecNum());
     }
     bool succeeded = true;
     for (const std::int32_t record : employees) {
-        employee.SetRecNum(record);
+        CPayrollEmployee employee(record);
         const auto mark = [&] {
             employee.SetToSend(1);
             return true;
@@ -102,11 +100,8 @@ bool MarkEmployeesWith(const CCPayItem& item) {
 
 // Builds a query for the main lines of payroll transactions, the earliest first.
 DQEWrapper PayrollTransactions(const CPayrollEmployee* employee) {
-    DQEWrapper query;
-    for (const std::int32_t kind : {RowKind::Adjustments, RowKind::LiabilityPayments, RowKind::Paychecks})
-        query.SetTrans(kind);
-    query.SetSelect(Col::Line);
-    query.SetSelect(Col::View);
+    DQEWrapper query =
+        DQE::Select({RowKind::Adjustments, RowKind::LiabilityPayments, RowKind::Paychecks}, {Col::Line, Col::View});
     if (employee) query.SetStatement(Col::Employee, SelectOp::Equal, employee->GetRecNum());
     query.SetSorting(Col::Date, DQE::Ascending);
     return query;
@@ -235,10 +230,7 @@ bool MarkPayrollServiceTxs(DateType32 from, CPayrollEmployee* employee, bool cle
 bool ResetPayrollServiceTxInfo(DateType32 date) {
     CommitOnExit transaction;
     if (!transaction) return false;
-    DQEWrapper paychecks;
-    paychecks.SetTrans(RowKind::Paychecks);
-    paychecks.SetSelect(Col::Line);
-    paychecks.SetSelect(Col::View);
+    DQEWrapper paychecks = DQE::Select({RowKind::Paychecks}, {Col::Line, Col::View});
     paychecks.SetStatement(Col::Date, SelectOp::AtLeast, FirstDateOfCalYear(date));
     // A paycheck that the service has or may have keeps its ID: the next download would create it a second time.
     paychecks.SetStatement(Col::EverSent, SelectOp::Equal, NeverSent);

@@ -7,7 +7,7 @@
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/recordstore/listactions.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "host/wageassets/resources.h"
@@ -48,9 +48,7 @@ CCPayItem FindItem(PayItemTypeType type, VxEnumerations::StateType state, const 
 // learn of a new one.
 bool MarkItemsThatAffect(const CCPayItem& tax) {
     const ReadWatch reads;
-    CCPayItem item;
-    EdListViewIter items(GetPayItemListPtr(), AllRecordsView, ShowInactive);
-    for (items.First(item); item.IsValid(); items.Next(item)) {
+    for (const CCPayItem& item : Records<CCPayItem>(AllRecordsView, ShowInactive)) {
         const std::int16_t type = item.GetPayItemType();
         if (type != AdditionItem && type != DeductionItem && type != ContributionItem) continue;
         CCPayItem marked(item.GetRecNum());

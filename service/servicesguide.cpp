@@ -30,65 +30,40 @@ constexpr std::int64_t categoryCacheSeconds = 3;
 FSServiceCat cachedCategory = CategoryNone;
 std::int64_t cachedAt = -1; // in seconds; -1 if no category is cached
 
-struct CatalogueKey {
-    const char* section;
-    const char* key; // null if the catalogue has no such key
+// The keys of a page and of its parameters; null if the catalogue has no such key.
+struct PageKeys {
+    const char* url = nullptr;
+    const char* list = nullptr;
+    const char* section = ""; // of an offer; a service level has its own
 };
 
-const char* UrlKey(FSRequest request) {
+PageKeys KeysOf(FSRequest request) {
     switch (request) {
-    case RequestSignup: return "SignupURL";
+    case RequestSignup: return {"SignupURL", "SignupParam"};
     case RequestMaintenance:
     case RequestCardMaintenance:
     case RequestPayrollView:
-    case RequestDDStatusView: return "MaintenanceURL";
-    case RequestStatus: return "StatusURL";
-    case RequestUpgrade: return "UpgradeURL";
-    case RequestActivation: return "ActivationURL";
-    case RequestSurcharge: return "SurchargeURL";
-    case RequestPinReset: return "ResetURL";
-    case RequestPinAuthorisation: return "AuthURL";
-    default: return nullptr;
+    case RequestDDStatusView: return {"MaintenanceURL", "MaintenanceParam"};
+    case RequestStatus: return {"StatusURL", "StatusParam"};
+    case RequestUpgrade: return {"UpgradeURL", "UpgradeParam"};
+    case RequestActivation: return {"ActivationURL", "ActivationParam"};
+    case RequestFeatureList: return {nullptr, "FeatureList"};
+    case RequestUpgradeList: return {nullptr, "UpgradeList"};
+    case RequestSurcharge: return {"SurchargeURL", "SurchargeParam"};
+    case RequestPinReset: return {"ResetURL", "ResetParam"};
+    case RequestPinAuthorisation: return {"AuthURL", "AuthParam"};
+    default: return {};
     }
 }
 
-const char* ListKey(FSRequest request) {
-    switch (request) {
-    case RequestSignup: return "SignupParam";
-    case RequestMaintenance:
-    case RequestCardMaintenance:
-    case RequestPayrollView:
-    case RequestDDStatusView: return "MaintenanceParam";
-    case RequestStatus: return "StatusParam";
-    case RequestUpgrade: return "UpgradeParam";
-    case RequestActivation: return "ActivationParam";
-    case RequestFeatureList: return "FeatureList";
-    case RequestUpgradeList: return "UpgradeList";
-    case RequestSurcharge: return "SurchargeParam";
-    case RequestPinReset: return "ResetParam";
-    case RequestPinAuthorisation: return "AuthParam";
-    default: return nullptr;
+PageKeys KeysOf(BPUrlType offer) {
+    switch (offer) {
+    case WorkersCompEligible: return {"EligibleUrl", "EligibleParam", "PayAsYouGoWC"};
+    case WorkersCompIneligible: return {"IneligibleUrl", "InEligibleParam", "PayAsYouGoWC"};
+    case HealthBenefit: return {"Url", "Param", "HalvernHealthBenefit"};
+    case LaborLawCompliance: return {"Url", "Param", "LaborLawCompliance"};
     }
-}
-
-CatalogueKey OfferUrl(BPUrlType type) {
-    switch (type) {
-    case WorkersCompEligible: return {"PayAsYouGoWC", "EligibleUrl"};
-    case WorkersCompIneligible: return {"PayAsYouGoWC", "IneligibleUrl"};
-    case HealthBenefit: return {"HalvernHealthBenefit", "Url"};
-    case LaborLawCompliance: return {"LaborLawCompliance", "Url"};
-    }
-    return {"", nullptr};
-}
-
-CatalogueKey OfferList(BPUrlType type) {
-    switch (type) {
-    case WorkersCompEligible: return {"PayAsYouGoWC", "EligibleParam"};
-    case WorkersCompIneligible: return {"PayAsYouGoWC", "InEligibleParam"};
-    case HealthBenefit: return {"HalvernHealthBenefit", "Param"};
-    case LaborLawCompliance: return {"LaborLawCompliance", "Param"};
-    }
-    return {"", nullptr};
+    return {};
 }
 
 // Reads a value, but only from a signed catalogue.
@@ -260,11 +235,11 @@ std::int32_t ServicesGuide::GetESGRequestURL(const ServiceLevel& level, FSReques
 }
 
 CatalogueText ServicesGuide::GetESGRequestURL(const ServiceLevel& level, FSRequest request) {
-    return Lookup(level, UrlKey(request));
+    return Lookup(level, KeysOf(request).url);
 }
 
 CatalogueParams ServicesGuide::GetESGRequestParams(const ServiceLevel& level, FSRequest request) {
-    return ReadList("ServiceType" + GetServiceSectionSuffix(level), ListKey(request));
+    return ReadList("ServiceType" + GetServiceSectionSuffix(level), KeysOf(request).list);
 }
 
 std::int32_t ServicesGuide::GetESGRequestParamList(const ServiceLevel& level, FSRequest request, char* list,
@@ -290,18 +265,15 @@ std::int32_t ServicesGuide::GetESGRequestParamNames(const ServiceLevel& level, F
 // --- offers beyond payroll
 
 std::int32_t ServicesGuide::GetESGBeyondPayrollUrl(BPUrlType type, char* url) {
-    const CatalogueKey entry = OfferUrl(type);
-    return CopyResult(Lookup(entry.section, entry.key), url);
+    return CopyResult(Lookup(KeysOf(type).section, KeysOf(type).url), url);
 }
 
 std::string ServicesGuide::GetESGBeyondPayrollUrl(BPUrlType type) {
-    const CatalogueKey entry = OfferUrl(type);
-    return Lookup(entry.section, entry.key).text;
+    return Lookup(KeysOf(type).section, KeysOf(type).url).text;
 }
 
 CatalogueParams ServicesGuide::GetESGBeyondPayrollParams(BPUrlType type) {
-    const CatalogueKey entry = OfferList(type);
-    return ReadList(entry.section, entry.key);
+    return ReadList(KeysOf(type).section, KeysOf(type).list);
 }
 
 // --- features

@@ -2,10 +2,10 @@
 
 #include "foundation/recordchange.h"
 #include "host/companysettings/dynamicprefs.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/journalengine/targtype.h"
 #include "host/ledgerentries/payitem.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "service/behaviours.h"
@@ -22,9 +22,7 @@ namespace {
 
 // Selects the paychecks that wait and whose taxes the service does not pay.
 DQEWrapper WaitingChecks() {
-    DQEWrapper query;
-    query.SetTrans(RowKind::Paychecks);
-    for (const ColumnId column : {Col::Line, Col::Date, Col::EverSent}) query.SetSelect(column);
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {Col::Line, Col::Date, Col::EverSent});
     query.SetStatement(Col::View, SelectOp::Equal, TVIEW_PAYCHECK);
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     query.SetStatement(Col::OnService, SelectOp::Equal, false);
@@ -64,10 +62,8 @@ bool HandChecksToTaxService(bool hadTaxService) {
 bool MarkPayrollSinceFirstUpload() {
     const DateType32 start = GetOnTaxServiceDate();
     if (start.IsZero()) return true;
-    DQEWrapper query;
-    for (const std::int32_t kind : {RowKind::Adjustments, RowKind::LiabilityPayments, RowKind::Paychecks})
-        query.SetTrans(kind);
-    for (const ColumnId column : {Col::Line, Col::View, Col::Date}) query.SetSelect(column);
+    DQEWrapper query = DQE::Select(
+        {RowKind::Adjustments, RowKind::LiabilityPayments, RowKind::Paychecks}, {Col::Line, Col::View, Col::Date});
     query.SetStatement(Col::Date, SelectOp::AtLeast, FirstDateOfCalYear(start));
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_NOT_TO_SEND);
     query.SetStatement(Col::EverSent, SelectOp::Equal, NeverSent); // the upload has carried the others
@@ -96,9 +92,7 @@ bool UnmarkUnusedPayrollItems() {
                              service.CanUploadCloudOrNonDDData() || service.CanUploadUsageData();
     if (areUploaded) return !reads.Failed();
     std::vector<std::int32_t> waiting;
-    EdListViewIter all(GetPayItemListPtr(), AllRecordsView, ShowInactive);
-    CCPayItem item;
-    for (all.First(item); item.IsValid(); all.Next(item)) {
+    for (CCPayItem& item : Records<CCPayItem>(AllRecordsView, ShowInactive)) {
         if (item.GetToSend() && WendraPayrollItemIsNew(item)) waiting.push_back(item.GetRecNum());
     }
     const auto unmark = [](std::int32_t record) {

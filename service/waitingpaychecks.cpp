@@ -7,7 +7,7 @@
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
 #include "host/hostbase/product.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/hostshell/application.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/wageassets/resources.h"
@@ -72,10 +72,7 @@ void EmployeesThatHavePaychecksToSend(std::set<std::int32_t>& employees) {
 }
 
 bool ExistPendingPaychecks() {
-    DQEWrapper query;
-    query.SetTrans(RowKind::Paychecks);
-    query.SetTrans(RowKind::WithDrafts);
-    query.SetSelect(Col::Transaction);
+    DQEWrapper query = DQE::Select({RowKind::Paychecks, RowKind::WithDrafts}, {Col::Transaction});
     query.SetStatement(Col::IsDraft, SelectOp::Equal, true);
     query.SetExistsOnly();
     return query.DoQuery().Succeeded() && query.ResultExists();

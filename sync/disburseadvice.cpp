@@ -8,7 +8,7 @@
 #include "host/hostbase/switches.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/payitem.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "mapping/recordids.h"
 #include "service/payqueries.h"
 #include "service/psdates.h"
@@ -135,14 +135,6 @@ enum TaxLineColumn : std::int32_t {
     Item,
 };
 
-// Returns the numbers as a list for a query.
-template <class Number>
-std::string ListOf(const std::vector<Number>& numbers) {
-    std::string list;
-    for (const Number number : numbers) list += (list.empty() ? "" : ",") + std::to_string(number);
-    return "(" + list + ")";
-}
-
 // Selects the liability lines of the listed items. Transactions without a service ID are unknown to the service.
 DQEWrapper TaxLines(const std::vector<std::int32_t>& items, DateType32 since) {
     DQEWrapper query(true);
@@ -153,7 +145,7 @@ DQEWrapper TaxLines(const std::vector<std::int32_t>& items, DateType32 since) {
     }
     query.SetStatement(Col::ServiceId, SelectOp::NotEqual, 0);
     query.SetStatement(Col::EffectiveDate, SelectOp::AtLeast, since);
-    query.SetStatement(Col::PayItem, SelectOp::In, ListOf(items));
+    query.SetStatement(Col::PayItem, SelectOp::In, InList(items));
     query.SetStatement(Col::CompanyPaidHalf, SelectOp::NotEqual, MajorHalf);
     return query;
 }
@@ -171,9 +163,7 @@ WendraPaycheckTaxLineTag TaxLineOf(const DQEWrapper& row) {
 template <class Test>
 std::vector<std::int32_t> PayItemsWhere(Test test) {
     std::vector<std::int32_t> found;
-    EdListViewIter items(GetPayItemListPtr(), AllRecordsView, ShowInactive);
-    CCPayItem item;
-    for (items.First(item); item.IsValid(); items.Next(item)) {
+    for (const CCPayItem& item : Records<CCPayItem>(AllRecordsView, ShowInactive)) {
         if (test(item)) found.push_back(item.GetRecNum());
     }
     return found;
@@ -211,7 +201,7 @@ void CPayrollRunDataManager::FindAdvisedTaxItems() {
 void CPayrollRunDataManager::AccumulatePaycheckTaxLines(const TransTag& paycheck) {
     const TransRecord& head = paycheck.GetMaster()->Fields();
     if (m_taxItems.empty() || head.view != TVIEW_PAYCHECK) return;
-    m_accumulatedPaychecks.push_back(paycheck.GetMaster()->GetRecNum());
+    m_accumulatedPaychecks.push_back(static_cast<std::int32_t>(paycheck.GetMaster()->GetRecNum()));
     if (head.isDraft || head.payrollServiceID == 0 || head.date < m_firstTaxDate) return;
     const bool isNew = !WendraEverAcked(head.view, head.payrollServiceID, head.payrollEverSent);
     for (std::int32_t i = 0; i <= paycheck.GetNumTargets(); ++i) {
@@ -232,7 +222,7 @@ bool CPayrollRunDataManager::AccumulateServiceTaxLines() {
     if (m_taxItems.empty() || m_runs.empty()) return true;
     const DateType32 firstQuarter = QuarterToDate(DateToQuarter(m_runs.begin()->first), FirstDayOfPeriod);
     DQEWrapper lines = TaxLines(m_taxItems, std::max(firstQuarter, m_firstTaxDate));
-    lines.SetStatement(Col::Transaction, SelectOp::NotIn, ListOf(m_accumulatedPaychecks));
+    lines.SetStatement(Col::Transaction, SelectOp::NotIn, InList(m_accumulatedPaychecks));
     if (!lines.DoQuery().Succeeded()) {
         Log::Error("PS_ERROR: the query for the tax lines of the disburse advice failed\n");
         return false;

@@ -13,7 +13,7 @@
 #include "host/dialogkit/messages.h"
 #include "host/dialogkit/waiting.h"
 #include "host/hostbase/files.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/hostshell/application.h"
 #include "host/journalengine/store.h"
 #include "host/journalengine/targtype.h"
@@ -237,9 +237,7 @@ bool IsSamePayment(const TransTag& own, const OEPayrollTxMod& change) {
 // Reads the electronic tax payment that the change is about if the filing service has returned it to a restored backup
 // first, so that it has no ID of the payroll service yet. A failed read fails the download.
 bool ReadElectronicPayment(const OEPayrollTxMod& change, TargType& own) {
-    DQEWrapper query;
-    query.SetTrans(RowKind::LiabilityPayments);
-    query.SetSelect(Col::Transaction);
+    DQEWrapper query = DQE::Select({RowKind::LiabilityPayments}, {Col::Transaction});
     query.SetStatement(Col::EfpServerId, SelectOp::NotEqual, 0);
     query.SetStatement(Col::EverSent, SelectOp::Equal, NeverSent);
     query.SetStatement(Col::Date, SelectOp::Equal, OfxPayrollDateTimeToVXDate(change.GetDateTx()));

@@ -5,6 +5,7 @@
 #include "foundation/ofxtext.h"
 #include "host/corekit/log.h"
 #include "host/ofxmodel/objects.h"
+#include "host/recordstore/records.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/downloadlocks.h"
 #include "mapping/pscptxdownload.h"
@@ -88,9 +89,8 @@ bool CDownloadManager::AcquirePayrollItemLocks() {
         if (item.IsValid() && !AcquireEdListItemLock(item)) return false;
     }
     // A change may also be matched to one of these items by something other than its ID.
-    EdListViewIter all(EdListTypeToList(payItemList), AllRecordsView, ShowInactive);
-    for (all.First(item); item.IsValid(); all.Next(item)) {
-        if ((item.GetSpecial() != 0 || item.GetPayrollServiceID() == 0) && !AcquireLockWithAccounts(item)) return false;
+    for (const CCPayItem& own : Records<CCPayItem>(AllRecordsView, ShowInactive)) {
+        if ((own.GetSpecial() != 0 || own.GetPayrollServiceID() == 0) && !AcquireLockWithAccounts(own)) return false;
     }
     return true;
 }

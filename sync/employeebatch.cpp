@@ -1,7 +1,7 @@
 #include "sync/employeebatch.h"
 
 #include "foundation/recordchange.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/wagecalc/employee.h"
 #include "sync/markingrules.h"
@@ -27,9 +27,7 @@ std::uint32_t EmployeeProgress(const char* preference) {
 }
 
 Util::Status EmployeeBatch::Fetch(const Selection& selection) {
-    DQEWrapper query(true);
-    query.SetTrans(RowKind::Employees);
-    query.SetSelect(Col::Employee);
+    DQEWrapper query = DQE::Select({RowKind::Employees}, {Col::Employee}, true);
     query.SetStatement(Col::IsInactive, SelectOp::Equal, selection.inactive);
     query.SetStatement(Col::IsDeleted, SelectOp::Equal, false);
     query.SetStatement(Col::Employee, SelectOp::Greater, selection.after);

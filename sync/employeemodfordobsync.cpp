@@ -3,7 +3,7 @@
 #include "foundation/payrolltracking.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/switches.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
 #include "service/fsfeatures.h"
@@ -11,6 +11,8 @@
 #include "service/trackedrealm.h"
 #include "sync/employeebatch.h"
 #include "sync/markingsupport.h"
+
+#include <algorithm>
 
 namespace PaycheckManagement {
 
@@ -47,7 +49,7 @@ bool IsEmployeeModForDobSyncDCEEnabledForDDCustomer() {
 // Whether somebody has a birth date, and nobody waits to be sent.
 bool ShouldMarkEmployeeMod() {
     const auto anybody = [](auto condition) {
-        return AnyRecord<CPayrollEmployee>(GetNameListPtr(), EmployeeView, condition);
+        return std::ranges::any_of(Records<CPayrollEmployee>(EmployeeView, ShowInactive), condition);
     };
     try {
         return !anybody([](const CPayrollEmployee& employee) { return employee.GetToSend() != 0; }) &&

@@ -1,7 +1,6 @@
 #pragma once
-// What the kinds of marking in batches share: switches, preferences, a search of lists and tracking lines.
+// What the kinds of marking in batches share: switches, preferences and tracking lines.
 #include "host/hostbase/dates.h"
-#include "host/recordstore/lists.h"
 
 #include <cstdint>
 #include <string>
@@ -20,17 +19,6 @@ inline constexpr char nonDDFormerStart[] = "NON_DD_FORMER_PAYCHECK_START"; // th
 // Both return an empty value for a preference that was never written. A failed read shows in a ReadWatch.
 std::string CompanyPreference(const char* name);
 DateType32 DayOfStoredTime(const char* name); // also empty if the text is not a time stamp
-
-// Whether a record of the list, active or not, meets the condition.
-template <class Record, class Condition>
-bool AnyRecord(const EdListTag* list, std::int16_t view, Condition condition) {
-    EdListViewIter all(list, view, ShowInactive);
-    Record record;
-    for (all.First(record); record.IsValid(); all.Next(record)) {
-        if (condition(record)) return true;
-    }
-    return false;
-}
 
 // Sends a tracking line of the sync without direct deposit.
 void TrackNonDD(const char* action, const std::string& message);

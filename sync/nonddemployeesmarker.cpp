@@ -2,6 +2,7 @@
 
 #include "host/corekit/log.h"
 #include "host/hostbase/clocktime.h"
+#include "host/recordstore/records.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
@@ -9,6 +10,8 @@
 #include "service/psids.h"
 #include "sync/employeebatch.h"
 #include "sync/markingsupport.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -74,11 +77,11 @@ bool NonDDEmployeesMarker::MarkEntities() { return WereAllEmployeesMarked() || S
 
 bool NonDDEmployeesMarker::WereAllEmployeesMarked() const {
     const ReadWatch reads;
-    const EdListTag* const names = EdListTypeToList(nameList);
-    const std::int32_t count = names ? EdListViewIter(names, EmployeeView, ShowInactive).GetTotal() : 0;
+    Records<CPayrollEmployee> employees(EmployeeView, ShowInactive);
+    const std::int32_t count = employees.GetTotal();
     if (reads.Failed() || std::cmp_greater(count, m_markingThreshold) || !EmployeeAssignPSIDs(false, true))
         return false;
-    if (AnyRecord<CPayrollEmployee>(names, EmployeeView, WasSkipped) || reads.Failed()) return false;
+    if (std::ranges::any_of(employees, WasSkipped) || reads.Failed()) return false;
     if (!NonDDStateHelper::GetInstance().Reset(true)) return false;
     Track("NoOfEmployeesMarked=" + std::to_string(count));
     Log::Trace("NonDDEmployeesMarker::WereAllEmployeesMarked: All Employees marked");

@@ -4,6 +4,7 @@
 #include "host/corekit/log.h"
 #include "host/hostbase/clocktime.h"
 #include "host/ledgerentries/payitem.h"
+#include "host/recordstore/records.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/failedreads.h"
 #include "service/payrollstatus.h"
@@ -16,13 +17,15 @@
 #include "sync/nonddpaychecksunmarker.h"
 #include "sync/nonddpayrollitemsmarker.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr char lastSend[] = "NON_DD_LAST_MARKED_TIMESTAMP";
 
 bool AnythingWaits() {
     const auto isMarked = [](const CCPayItem& item) { return item.GetToSend() != 0; };
-    return AnyRecord<CCPayItem>(GetPayItemListPtr(), AllRecordsView, isMarked) ||
+    return std::ranges::any_of(Records<CCPayItem>(AllRecordsView, ShowInactive), isMarked) ||
            PayrollStatus::GetEmployeesMarkedToSend() > 0 || PaychecksForUpload() != 0 ||
            CWendraDeletedItemsLog().FirstPaycheck() != 0;
 }

@@ -4,7 +4,7 @@
 #include "host/companysettings/users.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/switches.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
@@ -115,9 +115,7 @@ SsnCount GetCountOfEmployeesWithSSN(EdListHideType hide) {
         std::int32_t given = 0; // those whose number is not empty; a number without digits equals an empty one
     };
     std::map<std::string, Holders> byDigits;
-    EdListViewIter employees(EdListTypeToList(nameList), EmployeeView, hide);
-    CPayrollEmployee employee;
-    for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
+    for (const CPayrollEmployee& employee : Records<CPayrollEmployee>(EmployeeView, hide)) {
         const Util::TString number = employee.GetSSNStr();
         Holders& holders = byDigits[CName::GetDigitsOnly(number)];
         ++holders.all;
@@ -134,9 +132,7 @@ SsnCount GetCountOfEmployeesWithSSN(EdListHideType hide) {
 std::int32_t GetCountOfActiveEmployeesWithCompleteProfile() {
     const auto helper = EmployeeMandatoryFieldHelper::GetInstance();
     std::int32_t complete = 0;
-    EdListViewIter employees(EdListTypeToList(nameList), EmployeeView, HideInactive);
-    CPayrollEmployee employee;
-    for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
+    for (const CPayrollEmployee& employee : Records<CPayrollEmployee>(EmployeeView, HideInactive)) {
         complete += helper->GetRequiredFieldsMissingListForEmployee(&employee, NotMandatory).empty();
     }
     return complete;

@@ -1,7 +1,7 @@
 #include "sync/nonddpaychecksunmarker.h"
 
 #include "host/corekit/log.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/hostbase/switches.h"
 #include "service/payrollstatus.h"
 #include "sync/cloudmarkinghandler.h"
@@ -23,9 +23,7 @@ bool WillBeMarkedAgain() {
 
 bool GetAllMarkedPaychecks(std::vector<std::uint32_t>& paychecks) {
     try {
-        DQEWrapper query(true);
-        query.SetTrans(RowKind::Paychecks);
-        query.SetSelect(Col::Transaction);
+        DQEWrapper query = DQE::Select({RowKind::Paychecks}, {Col::Transaction}, true);
         query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
         if (!query.DoQuery().Succeeded()) return false;
         for (bool row = query.First(); row; row = query.Next()) paychecks.push_back(query.GetTransPtrType(0));

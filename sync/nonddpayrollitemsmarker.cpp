@@ -2,9 +2,12 @@
 
 #include "host/corekit/log.h"
 #include "host/ledgerentries/payitem.h"
+#include "host/recordstore/records.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "service/psids.h"
 #include "sync/markingsupport.h"
+
+#include <algorithm>
 
 NonDDPayrollItemsMarker::NonDDPayrollItemsMarker() : NonDDBaseEntityMarker({NOT_STARTED}, PAYROLL_ITEMS_MARKED) {}
 
@@ -17,8 +20,9 @@ bool NonDDPayrollItemsMarker::MarkEntities() {
 }
 
 bool NonDDPayrollItemsMarker::IsMarkingComplete() {
-    return !AnyRecord<CCPayItem>(
-        GetPayItemListPtr(), AllRecordsView, [](const CCPayItem& item) { return item.GetPayrollServiceID() == 0; });
+    return std::ranges::none_of(Records<CCPayItem>(AllRecordsView, ShowInactive), [](const CCPayItem& item) {
+        return item.GetPayrollServiceID() == 0;
+    });
 }
 
 bool NonDDPayrollItemsMarker::OnMarkingComplete() {

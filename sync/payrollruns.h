@@ -66,7 +66,7 @@ private:
     std::int32_t* m_pStatus;
     std::map<DateType32, Run> m_runs; // those with paychecks
 
-    std::vector<std::int32_t> m_taxItems;              // whose lines the advice adds up; none without the tax service
-    DateType32 m_firstTaxDate;                         // earlier lines do not count
-    std::vector<std::uint32_t> m_accumulatedPaychecks; // whose lines were added up while they were converted
+    std::vector<std::int32_t> m_taxItems;             // whose lines the advice adds up; none without the tax service
+    DateType32 m_firstTaxDate;                        // earlier lines do not count
+    std::vector<std::int32_t> m_accumulatedPaychecks; // whose lines were added up while they were converted
 };

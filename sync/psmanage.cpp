@@ -9,7 +9,7 @@
 #include "host/journalengine/marks.h"
 #include "host/journalengine/targtype.h"
 #include "host/ofxmodel/objects.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/namedictionaries.h"
@@ -49,9 +49,7 @@ void CPayrollServiceManager::ValidateComplianceSettings() {
     if (m_bComplianceSettingsValidated) return;
     m_bComplianceSettingsValidated = true;
     m_bAllComplianceSettingsValid = true;
-    EdListViewIter active(EdListTypeToList(nameList), EmployeeView, HideInactive);
-    CPayrollEmployee employee;
-    for (active.First(employee); employee.IsValid(); active.Next(employee)) {
+    for (const CPayrollEmployee& employee : Records<CPayrollEmployee>(EmployeeView, HideInactive)) {
         const bool valid = ValidateEmployeeComplianceSettings(employee, employee.GetToSend());
         if (!valid && employee.GetReleaseDate().GetFullYear() == 0) m_bAllComplianceSettingsValid = false;
     }

@@ -11,7 +11,7 @@
 #include "host/corekit/log.h"
 #include "host/corekit/scopedvalue.h"
 #include "host/dialogkit/messages.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/journalengine/views.h"
 #include "host/ofxmodel/objects.h"
 #include "host/small/editioninfo.h"
@@ -149,9 +149,7 @@ void TellOfPaychecksBeforeTaxService() {
     const DateType32 since = GetOnTaxServiceDate();
     if (since.IsZero()) return;
     const DateType32 start = QuarterToDate(DateToQuarter(since), FirstDayOfPeriod);
-    DQEWrapper query;
-    query.SetTrans(RowKind::Paychecks);
-    query.SetSelect(Col::Line);
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {Col::Line});
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_NOT_TO_SEND);
     query.SetStatement(Col::EverSent, SelectOp::Equal, NeverSent);
     query.SetStatement(Col::IsVoid, SelectOp::Equal, false);

@@ -4,7 +4,7 @@
 #include "foundation/recordchange.h"
 #include "host/corekit/log.h"
 #include "host/ledgerentries/payitem.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/pscpempdownload.h"
 #include "mapping/recordorigin.h"
@@ -135,9 +135,7 @@ PSStatErrCode Renumbering::RenumberNewPendingVXEmployees(std::int16_t& largestId
     const DownloadIndex<OEEmployeeMod> download(*m_data);
     std::vector<RecordAndID> changes;
     largestId = 0;
-    CPayrollEmployee employee;
-    EdListViewIter all(GetNameListPtr(), EmployeeView, ShowInactive);
-    for (all.First(employee); employee.IsValid(); all.Next(employee)) {
+    for (CPayrollEmployee& employee : Records<CPayrollEmployee>(EmployeeView, ShowInactive)) {
         const auto id =
             ServerIDOf(download, employee, "Found duplicate employee by listID on the server [Name: %s, ListID: %s]");
         if (id ? *id != employee.GetPayrollServiceID() : GivesUpID(*m_data, download, employee))
@@ -147,7 +145,7 @@ PSStatErrCode Renumbering::RenumberNewPendingVXEmployees(std::int16_t& largestId
     for (const auto& [record, id] : changes) {
         if (id == nextFreeID) Log::Trace("Renumber after sync, assign new EmpID");
         else Log::Trace("Renumber after sync, update EmpID from server");
-        employee.SetRecNum(record);
+        CPayrollEmployee employee(record);
         if (const PSStatErrCode result = Renumber(employee, id); result != PSStatSuccess) return result;
         largestId = std::max(largestId, employee.GetPayrollServiceID());
     }
@@ -158,9 +156,7 @@ PSStatErrCode Renumbering::RenumberNewPendingVXPayrollItems() {
     if (!m_data) return PSStatSuccess;
     const DownloadIndex<OEPayrollItemMod> download(*m_data);
     std::vector<RecordAndID> changes;
-    CCPayItem item;
-    EdListViewIter all(GetPayItemListPtr(), AllRecordsView, ShowInactive);
-    for (all.First(item); item.IsValid(); all.Next(item)) {
+    for (CCPayItem& item : Records<CCPayItem>(AllRecordsView, ShowInactive)) {
         // A backup from before the tax service has no IDs, and one from before a new enrolment has other ones. The
         // download would add its items a second time.
         const auto id =
@@ -173,7 +169,7 @@ PSStatErrCode Renumbering::RenumberNewPendingVXPayrollItems() {
     }
     std::map<std::int16_t, std::int16_t> newIds;
     for (const auto& [record, id] : changes) {
-        item.SetRecNum(record);
+        CCPayItem item(record);
         const std::int16_t oldId = item.GetPayrollServiceID();
         const PSStatErrCode result = Renumber(item, id);
         if (result == PSStatFileNotChanged) Log::Error("Could not save the payroll item %d", oldId);
@@ -189,15 +185,13 @@ void Renumbering::RenumberDuplicateVXEmployees(std::int16_t largestId) {
     const std::size_t size = static_cast<std::size_t>(largestId) + margin;
     PsidDuplicateHelper ids(size);
     if (!ids) return Log::Trace("Failed to allocate memory of size = %d", size);
-    CPayrollEmployee employee;
-    EdListViewIter all(GetNameListPtr(), EmployeeView, ShowInactive);
-    for (all.First(employee); employee.IsValid(); all.Next(employee))
+    for (const CPayrollEmployee& employee : Records<CPayrollEmployee>(EmployeeView, ShowInactive))
         ids.AddID(employee.GetPayrollServiceID(), employee.GetRecNum());
     if (ids.Repeated().empty()) return Log::Trace("No duplicate Emp IDs found ...");
 
     Log::Trace("Renumbering duplicates, assign new EmpIDs ...");
     for (const auto& [record, id] : ids.Repeated()) {
-        employee.SetRecNum(record);
+        CPayrollEmployee employee(record);
         if (!employee.IsValid()) {
             Log::Trace("Renumbering duplicates, failed to load the employee, empID=%d", id);
             continue;

@@ -4,7 +4,7 @@
 #include "foundation/depositcutoff.h"
 #include "foundation/recordchange.h"
 #include "host/corekit/log.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/payitem.h"
 #include "mapping/pscutil.h"
@@ -88,10 +88,8 @@ bool UnansweredPaychecks::Lock() {
     m_paychecks.clear();
     m_locks = NewLockList<TargLockList>();
 
-    DQEWrapper query;
-    query.SetTrans(RowKind::Paychecks);
-    query.SetTrans(RowKind::Adjustments);
-    for (const ColumnId column : {Col::Line, Col::View, Col::Transaction}) query.SetSelect(column);
+    DQEWrapper query =
+        DQE::Select({RowKind::Paychecks, RowKind::Adjustments}, {Col::Line, Col::View, Col::Transaction});
     query.SetStatement(Col::EverSent, SelectOp::Equal, SentUnanswered);
     if (!query.DoQuery().Succeeded()) {
         Log::Error("PS_ERROR: the query for unanswered paychecks failed\n");

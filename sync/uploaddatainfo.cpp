@@ -6,7 +6,7 @@
 #include "host/hostbase/query.h"
 #include "host/hostbase/transactions.h"
 #include "host/journalengine/marks.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/fieldwriter.h"
 #include "service/psidqueries.h"
@@ -50,9 +50,7 @@ bool CUploadDataInfo::Collect(const UploadLevel& level) {
 
 bool CUploadDataInfo::AcquireToSendPayrollItemLocks() {
     const EdListTag* const items = GetPayItemListPtr();
-    EdListViewIter all(items, AllRecordsView, ShowInactive);
-    CCPayItem item;
-    for (all.First(item); item.IsValid(); all.Next(item)) {
+    for (const CCPayItem& item : Records<CCPayItem>(AllRecordsView, ShowInactive)) {
         if (!item.GetToSend()) continue;
         const std::int32_t record = item.GetRecNum();
         m_pToSendPayItems.push_back(record);
@@ -154,9 +152,7 @@ void CUploadDataInfo::SetEmpPending(const CName& employee) {
 
 bool CUploadDataInfo::AcquireToSendEmployeeLocks() {
     const EdListTag* const names = EdListTypeToList(nameList);
-    EdListViewIter all(names, EmployeeView, ShowInactive);
-    CPayrollEmployee employee;
-    for (all.First(employee); employee.IsValid(); all.Next(employee)) {
+    for (const CPayrollEmployee& employee : Records<CPayrollEmployee>(EmployeeView, ShowInactive)) {
         if (employee.GetToSend()) SetEmpPending(employee);
         m_nMaxEmployeeID = std::max(m_nMaxEmployeeID, employee.GetPayrollServiceID());
     }

@@ -5,7 +5,7 @@
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/query.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/small/accessguard.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
@@ -61,9 +61,7 @@ struct EmployeeToMark {
 // Selects the employees without an ID, and the unmarked ones who have paychecks to send.
 std::vector<EmployeeToMark> FindEmployeesToMark(const std::set<std::int32_t>& withPaychecksToSend) {
     std::vector<EmployeeToMark> found;
-    CPayrollEmployee employee;
-    EdListViewIter all(GetNameListPtr(), EmployeeView, ShowInactive);
-    for (all.First(employee); employee.IsValid(); all.Next(employee)) {
+    for (const CPayrollEmployee& employee : Records<CPayrollEmployee>(EmployeeView, ShowInactive)) {
         const bool toSend = !employee.GetToSend() && withPaychecksToSend.contains(employee.GetRecNum());
         if (toSend || employee.GetPayrollServiceID() == 0) found.push_back({employee.GetRecNum(), toSend});
     }

@@ -3,7 +3,7 @@
 #include "foundation/payrolltracking.h"
 #include "host/cannedqueries/cannedqueries.h"
 #include "host/corekit/log.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/journalengine/checkpoint.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/storehost/filemgr.h"
@@ -49,9 +49,7 @@ private:
 };
 
 DQEWrapper WaitingPaychecksQuery() {
-    DQEWrapper query(true);
-    query.SetTrans(RowKind::Paychecks);
-    query.SetSelect(Col::Transaction);
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {Col::Transaction}, true);
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     return query;
 }
@@ -130,9 +128,7 @@ bool StuckOnlinePaychecks::VerifyAndFix() {
 void StuckOnlinePaychecks::InitDDList() {
     const ReadWatch reads;
     m_ddPayItem.FindSpecialPayItem(SpecialPayItem::DirectDeposit);
-    DQEWrapper query(true);
-    query.SetTrans(RowKind::PaycheckLines);
-    query.SetSelect(Col::Transaction);
+    DQEWrapper query = DQE::Select({RowKind::PaycheckLines}, {Col::Transaction}, true);
     query.SetStatement(Col::PayItem, SelectOp::Equal, m_ddPayItem.GetRecNum());
     if (reads.Failed() || (m_ddPayItem.IsValid() && !AppendQueryIDs(query, m_ddPaycheckIDs))) {
         return Log::Error("Query Execution Failed while retrieving older paychecks");

@@ -3,7 +3,7 @@
 #include "host/dialogkit/picklists.h"
 #include "host/hostbase/money.h"
 #include "host/ledgerentries/payitem.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/wagecalc/paystub.h"
 #include "host/wagecalc/w2tracktypes.h"
 #include "updates/workflowxml.h"
@@ -182,8 +182,6 @@ Util::TString SvcMsgGetPayrollItemCategory(const CCPayItem& item) {
 
 Util::TString SvcMsgGetPayrollItemList() {
     XmlWriter xml("PayrollItemList", LineFeeds::None);
-    EdListViewIter items(GetPayItemListPtr(), AllRecordsView, ShowInactive);
-    CCPayItem item;
-    for (items.First(item); item.IsValid(); items.Next(item)) WritePayrollItem(xml, item);
+    for (const CCPayItem& item : Records<CCPayItem>(AllRecordsView, ShowInactive)) WritePayrollItem(xml, item);
     return xml.Finish();
 }

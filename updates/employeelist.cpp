@@ -5,7 +5,7 @@
 #include "host/hostbase/states.h"
 #include "host/hostbase/working.h"
 #include "host/ledgerentries/resources.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/wagecalc/codes.h"
 #include "host/wagecalc/employee.h"
 #include "resources/picklists.h"
@@ -174,10 +174,9 @@ void WriteEmployee(XmlWriter& xml, const CPayrollEmployee& employee) {
 
 TString SvcMsgGetEeListXML() {
     XmlWriter xml("EmployeeList", LineFeeds::Everywhere);
-    EdListViewIter employees(GetNameListPtr(), EmployeeView, ShowInactive);
+    Records<CPayrollEmployee> employees(EmployeeView, ShowInactive);
     const WorkingDialog working(text::WorkingOneByOne, employees.GetTotal());
-    CPayrollEmployee employee;
-    for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
+    for (const CPayrollEmployee& employee : employees) {
         WriteEmployee(xml, employee);
         Percent(1);
     }

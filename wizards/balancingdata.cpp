@@ -5,7 +5,7 @@
 #include "host/hostbase/working.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/taxability.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/taxtable.h"
@@ -72,11 +72,10 @@ public:
     W2Sums& operator=(const W2Sums&) = delete;
 
     bool Collect(DateType32 begin, DateType32 end) const {
-        EdListViewIter employees(GetNameListPtr(), EmployeeView, ShowInactive);
+        Records<CPayrollEmployee> employees(EmployeeView, ShowInactive);
         const WorkingDialog working(text::CollectingAmounts, employees.GetTotal(), WorkingStyle::Cancellable);
         if (!SetupW2(begin, end)) return false;
-        CPayrollEmployee employee;
-        for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
+        for (const CPayrollEmployee& employee : employees) {
             CollectW2TrackingAmount(employee);
             if (!Percent(1)) return false;
         }

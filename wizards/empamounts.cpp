@@ -2,7 +2,7 @@
 #include "wizards/empamounts.h"
 
 #include "foundation/checkedreads.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "wizards/itemtests.h"
 #include "wizards/verifstate.h"
 
@@ -71,9 +71,8 @@ CVfyEmpAmts::CVfyEmpAmts(const CPayrollEmployee& employee, bool correct, const R
 std::optional<CVfyEmpAmts::PayItems> CVfyEmpAmts::ReadPayItems() {
     return UnlessReadFails([] {
         PayItems items;
-        CCPayItem item;
-        EdListViewIter list(GetPayItemListPtr(), AllRecordsView, ShowInactive);
-        for (list.First(item); item.IsValid(); list.Next(item)) items.push_back(std::make_shared<CCPayItem>(item));
+        for (const CCPayItem& item : Records<CCPayItem>(AllRecordsView, ShowInactive))
+            items.push_back(std::make_shared<CCPayItem>(item));
         return std::optional(std::move(items));
     });
 }

@@ -9,12 +9,12 @@
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
 #include "host/filingbridge/payrolllock.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/hostshell/delivery.h"
 #include "host/journalengine/targtype.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/payitemsearch.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/small/statereset.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
@@ -48,9 +48,7 @@ const StateReset stateReset([] { offerBackup = false; });
 
 // Selects the paychecks that the service pays and that wait to be sent.
 DQEWrapper WaitingServicePaychecks() {
-    DQEWrapper query;
-    query.SetTrans(RowKind::Paychecks);
-    query.SetSelect(Col::Line);
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {Col::Line});
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     query.SetStatement(Col::OnService, SelectOp::NotEqual, 0);
     query.SetExistsOnly();
@@ -70,9 +68,7 @@ bool UnpaidPaychecksWait() {
 // The same for direct deposits alone. A check that has replaced one after the end of direct deposit may still wait.
 bool UnpaidDepositsWait() {
     const ReadWatch reads;
-    DQEWrapper query;
-    query.SetTrans(RowKind::PaycheckLines);
-    query.SetSelect(Col::Line);
+    DQEWrapper query = DQE::Select({RowKind::PaycheckLines}, {Col::Line});
     SelectDepositsToPay(query);
     query.SetExistsOnly();
     return Finds(query) || reads.Failed();
@@ -92,9 +88,7 @@ bool UrgentVoidsWait() {
 
 // Whether the company file has a withdrawal of taxes by the service. A failed query counts as one.
 bool ServiceHasWithdrawnTaxes() {
-    DQEWrapper query;
-    query.SetTrans(RowKind::LiabilityPaymentLines);
-    query.SetSelect(Col::PayItem);
+    DQEWrapper query = DQE::Select({RowKind::LiabilityPaymentLines}, {Col::PayItem});
     query.SetStatement(Col::OnService, SelectOp::NotEqual, 0);
     query.SetStatement(Col::Date, SelectOp::AtLeast, GetOnTaxServiceDate());
     if (!query.DoQuery().Succeeded()) return true;
@@ -121,10 +115,9 @@ bool IsRecent(DateType32 initialDate, DateType32 today) {
 
 // Also marks the records that the service already has: it knows them without their tax data.
 template <class Record>
-bool MarkAll(EdListViewIter all) {
+bool MarkAll(Records<Record> all) {
     std::vector<std::int32_t> numbers;
-    Record record;
-    for (all.First(record); record.IsValid(); all.Next(record)) numbers.push_back(record.GetRecNum());
+    for (const Record& record : all) numbers.push_back(record.GetRecNum());
     return std::ranges::all_of(numbers, [](std::int32_t number) {
         Record one(number);
         const auto mark = [&] {
@@ -175,8 +168,8 @@ bool MarkInitialData(bool startsNextYear) {
     RollbackOnExit transaction;
     return transaction && KeepFormerMarks() && SetDefaultServerIDs(false) &&
            MarkPayrollServiceItems(GetSystemDate(), false, startsNextYear, ClearEverSent) &&
-           MarkAll<CCPayItem>({GetPayItemListPtr(), AllRecordsView, ShowInactive}) &&
-           MarkAll<CPayrollEmployee>({GetNameListPtr(), EmployeeView, ShowInactive}) &&
+           MarkAll<CCPayItem>({AllRecordsView, ShowInactive}) &&
+           MarkAll<CPayrollEmployee>({EmployeeView, ShowInactive}) &&
            GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1) &&
            GetPPayrollDynPrefs()->SetPSOnlineActiveDate({}) && // that of an earlier sign-up
            !reads.Failed() && transaction.Commit();

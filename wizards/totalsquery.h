@@ -1,6 +1,6 @@
 #pragma once
 // The parts that the queries of the payroll totals have in common.
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 
 #include <cstdint>
 #include <initializer_list>
@@ -8,10 +8,7 @@
 namespace totals {
 
 inline DQEWrapper Select(std::initializer_list<std::int32_t> kinds, std::initializer_list<ColumnId> columns) {
-    DQEWrapper query(true);
-    for (const std::int32_t kind : kinds) query.SetTrans(kind);
-    for (const ColumnId column : columns) query.SetSelect(column);
-    return query;
+    return DQE::Select(kinds, columns, true);
 }
 
 // Selects the employees' payroll item lines of paychecks and adjustments. Of a company-paid pair it takes the

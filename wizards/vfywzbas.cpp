@@ -6,7 +6,7 @@
 #include "host/corekit/check.h"
 #include "host/dialogkit/messages.h"
 #include "host/dialogkit/table.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/journalengine/views.h"
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
@@ -27,9 +27,7 @@ constexpr std::uint32_t checkMarkIcon = 1017;
 
 // What was paid before the company began with the program.
 bool HasOpeningBalance(const CPayrollEmployee& employee, DateType32 from, DateType32 to) {
-    DQEWrapper query;
-    query.SetTrans(RowKind::Adjustments);
-    query.SetSelect(Col::Transaction);
+    DQEWrapper query = DQE::Select({RowKind::Adjustments}, {Col::Transaction});
     query.SetStatement(Col::Employee, SelectOp::Equal, employee.GetRecNum());
     query.SetStatement(Col::View, SelectOp::Equal, TVIEW_BEGINBALCHECK);
     query.SetStatement(Col::EffectiveDate, SelectOp::AtLeast, from);

@@ -1,6 +1,7 @@
 #include "wizards/yearlines.h"
 
 #include "host/hostbase/clocktime.h"
+#include "host/hostbase/select.h"
 #include "host/journalengine/views.h"
 
 #include <algorithm>
@@ -25,15 +26,11 @@ enum Column : std::int32_t {
 
 // A void paycheck has no amounts, but its lines would still count as a stay in their states.
 DQEWrapper SelectYearLines(DateType32 from, DateType32 to, std::int32_t employee) {
-    DQEWrapper query;
+    DQEWrapper query = DQE::Select(
+        {RowKind::AdjustmentLines, RowKind::PaycheckLines},
+        {Col::PayItem, Col::Employee, Col::EffectiveDate, Col::Amount, Col::WageBase, Col::IncomeSubjectToTax,
+         Col::View, Col::QuantityState, Col::Quantity, Col::Hours, Col::AmountState});
     query.SetNesting(false);
-    query.SetTrans(RowKind::AdjustmentLines);
-    query.SetTrans(RowKind::PaycheckLines);
-    for (const ColumnId column :
-         {Col::PayItem, Col::Employee, Col::EffectiveDate, Col::Amount, Col::WageBase, Col::IncomeSubjectToTax,
-          Col::View, Col::QuantityState, Col::Quantity, Col::Hours, Col::AmountState}) {
-        query.SetSelect(column);
-    }
     query.SetStatement(Col::EffectiveDate, SelectOp::AtLeast, from);
     query.SetStatement(Col::EffectiveDate, SelectOp::AtMost, to);
     query.SetStatement(Col::PayItem, SelectOp::NotEqual, 0);

@@ -5,7 +5,7 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/taxability.h"
 #include "host/ledgerentries/testing.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/statement.h"
@@ -134,12 +134,7 @@ CCPayItem& CCPayItem::FindLocalityPayItem() {
 }
 
 bool CCPayItem::AnyOvertimeItemsExist() {
-    CCPayItem item;
-    EdListViewIter items(GetPayItemListPtr(), AllRecordsView, ShowInactive);
-    for (items.First(item); item.IsValid(); items.Next(item)) {
-        if (PayItemIsOvertime(item)) return true;
-    }
-    return false;
+    return std::ranges::any_of(Records<CCPayItem>(AllRecordsView, ShowInactive), PayItemIsOvertime);
 }
 
 // ---- names

@@ -1,7 +1,7 @@
 #include "host/ledgerentries/taxability.h"
 #include "host/ledgerentries/testing.h"
 #include "host/recordstore/listactions.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 
 #include <algorithm>
 
@@ -12,9 +12,7 @@ constexpr std::int32_t rowNameWidth = 42;
 void CTaxabilityList::LoadFor(const CCPayItem& item) {
     m_rows.clear();
     const std::vector<AffectedTax> affected = item.GetAffectedTaxes();
-    CCPayItem tax;
-    EdListViewIter items(GetPayItemListPtr(), AllRecordsView, ShowInactive);
-    for (items.First(tax); tax.IsValid(); items.Next(tax)) {
+    for (const CCPayItem& tax : Records<CCPayItem>(AllRecordsView, ShowInactive)) {
         if (!tax.IsTax()) continue;
         const bool affectsTax = std::ranges::count(affected, ReferenceTo(tax), &AffectedTax::item) != 0;
         m_rows.push_back({.item = tax, .name = CutToWidth(tax.GetName(), rowNameWidth), .affectsTax = affectsTax});

@@ -4,7 +4,7 @@
 #include "host/companysettings/prefs.h"
 #include "host/corekit/text.h"
 #include "host/hostbase/addresses.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/hostbase/states.h"
 #include "host/hostbase/texts.h"
 #include "host/journalengine/records.h"
@@ -281,9 +281,7 @@ std::int32_t CPayrollEmployee::GetHrEmergencyRelation2() const { return m_hr.Num
 namespace {
 
 DQEWrapper PaychecksOf(const CPayrollEmployee& employee, DateType32 from, DateType32 to) {
-    DQEWrapper query;
-    query.SetTrans(RowKind::Paychecks);
-    query.SetSelect(Col::Transaction);
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {Col::Transaction});
     query.SetStatement(Col::Employee, SelectOp::Equal, employee.GetRecNum());
     query.SetStatement(Col::Date, SelectOp::AtLeast, from);
     query.SetStatement(Col::Date, SelectOp::AtMost, to);

@@ -2,6 +2,7 @@
 
 #include "host/corekit/text.h"
 #include "host/ledgerentries/name.h"
+#include "host/recordstore/records.h"
 
 #include <algorithm>
 #include <string>
@@ -24,9 +25,7 @@ std::string SortName(const CName& employee) {
 
 ElfList GetFormsEmployeeElflist(std::uint8_t filter, Util::TextView from, Util::TextView to) {
     std::vector<Entry> entries;
-    EdListViewIter employees(GetNameListPtr(), EmployeeView, ShowInactive);
-    CName employee;
-    for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
+    for (const CName& employee : Records<CName>(EmployeeView, ShowInactive)) {
         const std::string name = SortName(employee);
         const bool inRange = Compare(name, from) >= 0 && Compare(name.substr(0, to.size()), to) <= 0;
         if (filter == 0 || inRange) entries.push_back({name, employee.GetRecNum()});

@@ -1,6 +1,6 @@
 #include "host/wagecalc/w2totals.h"
 
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/small/statereset.h"
 #include "host/wagecalc/employee.h"
@@ -40,13 +40,9 @@ const StateReset stateReset(DestroyW2Data);
 bool SetupW2(DateType32 begin, DateType32 end) {
     enum Column : std::int32_t { Employee, Item, Amount, AmountState, WageBase, Tips };
     DestroyW2Data();
-    DQEWrapper lines;
-    lines.SetTrans(RowKind::PaycheckLines);
-    lines.SetTrans(RowKind::AdjustmentLines);
-    for (const ColumnId column :
-         {Col::Employee, Col::PayItem, Col::Amount, Col::AmountState, Col::WageBase, Col::TipsWageBase}) {
-        lines.SetSelect(column);
-    }
+    DQEWrapper lines =
+        DQE::Select({RowKind::PaycheckLines, RowKind::AdjustmentLines},
+                    {Col::Employee, Col::PayItem, Col::Amount, Col::AmountState, Col::WageBase, Col::TipsWageBase});
     lines.SetStatement(Col::PayItem, SelectOp::NotEqual, 0);
     lines.SetStatement(Col::CompanyPaidHalf, SelectOp::NotEqual, MajorHalf);
     lines.SetStatement(Col::IsVoid, SelectOp::Equal, 0);
