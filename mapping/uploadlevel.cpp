@@ -3,19 +3,14 @@
 #include "exchange/payrolllevelhandler.h"
 #include "exchange/psqueue.h"
 
-#include <array>
 #include <map>
+#include <unordered_map>
 
-// The cached results. Each has one slot, which a later result may overwrite.
 struct UploadLevel::Cache {
     explicit Cache(const CPayrollLevelHandler& level) : handler(level) {}
 
-    struct Entry {
-        std::uint32_t field = 0;
-        bool listed = false;
-    };
     CPayrollLevelHandler handler;
-    std::array<Entry, 1024> known;
+    std::unordered_map<std::uint32_t, bool> listed; // by aggregate and element
     std::map<std::type_index, std::any> shared;
 };
 
@@ -37,9 +32,8 @@ std::weak_ptr<UploadLevel::Cache>& UploadLevel::InForce() {
 
 bool UploadLevel::Lists(OETagID aggregate, OETagID element) const {
     const std::uint32_t field = aggregate << 16 | element;
-    Cache::Entry& entry = m_cache->known[(aggregate * 41 + element) % m_cache->known.size()];
-    if (entry.field != field) entry = {field, m_cache->handler.FindPayrollField(aggregate, element, true) != nullptr};
-    return entry.listed;
+    if (const auto known = m_cache->listed.find(field); known != m_cache->listed.end()) return known->second;
+    return m_cache->listed[field] = m_cache->handler.FindPayrollField(aggregate, element, true) != nullptr;
 }
 
 std::any& UploadLevel::PlaceOf(std::type_index settings) const { return m_cache->shared[settings]; }

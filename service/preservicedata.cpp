@@ -5,7 +5,7 @@
 #include "host/hostbase/query.h"
 #include "host/hostbase/working.h"
 #include "host/ledgerentries/payitem.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/small/statereset.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/filemgr.h"
@@ -36,27 +36,15 @@ std::size_t QuarterIndexOf(DateType32 date) {
 
 // --- stored totals
 
-namespace {
-
-void AddStored(AmountsByItem& totals, DateType32 date, const CName* employee) {
-    for (const auto& [item, stored] : ReadYearToDate(employee, date))
-        totals.Add(item, {stored.amount, stored.wageBase, stored.tipsWageBase});
-}
-
-} // namespace
-
 std::int16_t CStoredYTDTotals::LoadYear(DateType32 date) {
     if (const std::int16_t slot = FindYear(date); slot != notLoaded) return slot;
     const ReadWatch reads;
     AmountsByItem totals;
-    AddStored(totals, date, nullptr);
-    EdListViewIter employees(GetNameListPtr(), EmployeeView, ShowInactive);
-    const WorkingDialog working(text::ScanningTransactions, employees.GetTotal());
-    CName employee;
-    for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
-        AddStored(totals, date, &employee);
-        Percent(1);
-    }
+    const std::int32_t employees = EdListViewIter(EdListTypeToList(nameList), EmployeeView, ShowInactive).GetTotal();
+    const WorkingDialog working(text::ScanningTransactions, employees);
+    for (const auto& [item, stored] : SumYearToDate(date))
+        totals.Add(item, {stored.amount, stored.wageBase, stored.tipsWageBase});
+    Percent(employees);
     if (reads.Failed()) return notLoaded;
     m_years.push_back({date.GetYear(), std::move(totals)});
     return FindYear(date);
@@ -193,9 +181,7 @@ void CPreServiceDisburseAdviceData::DumpData() const {
     Log::Trace("Summaries of Pre-Service Liability Accruals and Payments as of %s\n", DayText(today).c_str());
     for (const char* const line : {separator, "\n", "Payroll Item    Accrual     Payment     When?\n"})
         Log::Trace("%s", line);
-    EdListViewIter items(GetPayItemListPtr(), AllRecordsView, ShowInactive);
-    CCPayItem item;
-    for (items.First(item); item.IsValid(); items.Next(item)) {
+    for (const CCPayItem& item : Records<CCPayItem>(AllRecordsView, ShowInactive)) {
         for (std::size_t quarter = 0; quarter <= QuarterIndexOf(today); ++quarter) {
             DumpLine(item, m_accruals[quarter].Of(item).amount, m_payments[quarter].Of(item).amount,
                      "End of Q" + std::to_string(quarter + 1));

@@ -601,15 +601,16 @@ bool CDownloadManager::UpdatePaychecks() {
     m_pManager->m_pQueue->MarkItemsOfKind(DataQueueItem);
     const NoDuplicateCheckWarning noWarning;
     const UploadLevel level; // read once for all paychecks
-    CommitOnExit transaction;
+    RollbackOnExit transaction;
     if (!transaction) return false;
+    BulkStore totals; // written once for each employee, not with every paycheck
     bool applied = true, recreated = false;
-    for (std::uint32_t i = 0; applied && i < changes; ++i) {
+    for (std::uint32_t i = 0; applied && i < changes; ++i) { // if one fails, those before it are kept
         bool missing = false;
         applied = ApplyRecord([&] { return UpdatePaycheck(*m_pUpdateData->GetPayCheckMod(i), missing); });
         recreated |= applied && missing;
     }
-    if (!transaction.Commit()) return false;
+    if (!totals.Finish() || !transaction.Commit()) return false;
     m_bTransRecreated |= recreated;
     return applied;
 }

@@ -103,15 +103,15 @@ std::int32_t IndexOf(const TransTag& trans, std::uint32_t key) {
 // Returns the employee's year-to-date total of each payroll item, excluding the paycheck `self`.
 std::map<std::uint32_t, std::int64_t> YearToDate(const TransRecord& head, std::uint32_t self) {
     static const std::string sql =
-        "SELECT l.payItem, sum(l.amount) FROM trans t CROSS JOIN line l ON l.trans = t.rec "
+        "SELECT l.payItem, l.amount FROM trans t CROSS JOIN line l ON l.trans = t.rec "
         "WHERE t.payee = ? AND t.payrollDate BETWEEN ? AND ? AND t.rec <> ? AND t.isDraft = 0 "
         "AND t.view IN " +
         InList({TVIEW_PAYCHECK, TVIEW_BEGINBALCHECK, TVIEW_LIABADJUST, TVIEW_CARRYOVER}) +
-        " AND l.payItem IS NOT NULL AND l.minor = 0 GROUP BY l.payItem";
+        " AND l.payItem IS NOT NULL AND l.minor = 0";
     Statement statement(sql);
     statement.Bind(1, head.payee).Bind(2, BeginningOfYear(head.date).Raw()).Bind(3, head.date.Raw()).Bind(4, self);
     std::map<std::uint32_t, std::int64_t> sums;
-    while (statement.Step()) sums[static_cast<std::uint32_t>(statement.Int(0))] = statement.Int(1);
+    while (statement.Step()) sums[static_cast<std::uint32_t>(statement.Int(0))] += statement.Int(1);
     return sums;
 }
 } // namespace

@@ -314,18 +314,20 @@ VXPayrollStoredYTD VXPayrollStoredYTD::CreateInstance(std::int32_t item, DateTyp
     return {};
 }
 
-std::map<std::int32_t, VXPayrollStoredYTD> ReadYearToDate(const CName* employee, DateType32 date) try {
-    if (employee && employee->GetRecNum() <= 0) return {};
+std::map<std::int32_t, VXPayrollStoredYTD> SumYearToDate(DateType32 date) try {
     ThrowIfReadIsRefused();
-    Statement records("SELECT payItem, sum(amount), sum(wageBase), sum(tipsWageBase) FROM pay_year "
-                      "WHERE employee = ? AND year = ? GROUP BY payItem");
-    records.Bind(1, employee ? static_cast<std::uint32_t>(employee->GetRecNum()) : company).Bind(2, date.GetYear());
-    std::map<std::int32_t, VXPayrollStoredYTD> years;
+    // Without GROUP BY, because SQLite would sort all records.
+    Statement records("SELECT payItem, amount, wageBase, tipsWageBase FROM pay_year WHERE year = ?");
+    records.Bind(1, date.GetYear());
+    std::map<std::int32_t, VXPayrollStoredYTD> sums;
     while (records.Step()) {
-        years[static_cast<std::int32_t>(records.Int(0))] = {
-            true, BalFromCents(records.Int(1)), BalFromCents(records.Int(2)), BalFromCents(records.Int(3))};
+        VXPayrollStoredYTD& sum = sums[static_cast<std::int32_t>(records.Int(0))];
+        sum.valid = true;
+        sum.amount = BalAdd(sum.amount, BalFromCents(records.Int(1)));
+        sum.wageBase = BalAdd(sum.wageBase, BalFromCents(records.Int(2)));
+        sum.tipsWageBase = BalAdd(sum.tipsWageBase, BalFromCents(records.Int(3)));
     }
-    return years;
+    return sums;
 } catch (const StoreError& error) {
     ReportFailedRead(error);
     return {};

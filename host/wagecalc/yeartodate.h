@@ -44,7 +44,7 @@ struct VXPayrollStoredYTD {
     bool valid = false; // false if there are no records
     BalType amount, wageBase, tipsWageBase;
 };
-// Returns the records of all payroll items in the date's year, by item. Without an employee, those of the company.
-std::map<std::int32_t, VXPayrollStoredYTD> ReadYearToDate(const CName* employee, DateType32 date);
+// Returns the sums of the company's and all employees' records for the date's year, by payroll item.
+std::map<std::int32_t, VXPayrollStoredYTD> SumYearToDate(DateType32 date);
 
 #pragma GCC visibility pop

@@ -365,7 +365,7 @@ TEST_F(DisburseAdviceTest, NoFailedQueryOrReadLeavesAnAdviceWithoutItsAmounts) {
         ASSERT_TRUE(build());
         FailQuery(QueryFailure::Fails, QueriesRun() - before - 1); // the last query reads the tax lines
         EXPECT_FALSE(build());
-        Refuse(StoreOperation::Read, {.table = "pay_year"}, 1, lockHeldElsewhere, 5);
+        Refuse(StoreOperation::Read, {.table = "pay_year"});
         EXPECT_FALSE(build());
         EXPECT_TRUE(build());
     }

@@ -38,7 +38,9 @@ std::string Rows(const std::string& query) {
 std::string Books() {
     return Rows("SELECT t.view, t.payrollServiceID, t.date, t.isVoid, t.onlineState, l.position, l.amount, l.memo "
                 "FROM trans t LEFT JOIN line l ON l.trans = t.rec ORDER BY 1, 2, 3, 4, 5, 6, 7") +
-           Rows("SELECT name, deleted FROM name ORDER BY 1") + Rows("SELECT name, deleted FROM pay_item ORDER BY 1");
+           Rows("SELECT year, quarter, amount, wageBase FROM pay_year ORDER BY 1, 2, 3, 4") +
+           Rows("SELECT LastCheckDate FROM employee ORDER BY 1") + Rows("SELECT name, deleted FROM name ORDER BY 1") +
+           Rows("SELECT name, deleted FROM pay_item ORDER BY 1");
 }
 
 CPayrollEmployee Employee(std::int32_t id) {
