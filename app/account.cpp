@@ -1,4 +1,4 @@
-#include "app/account.h"
+#include "app/commands.h"
 
 #include "app/connection.h"
 #include "app/host/signin.h"
@@ -38,8 +38,7 @@ int Fail(const std::string& what) {
 
 } // namespace
 
-int SetUpAccount(const Arguments& arguments) {
-    const std::string company = OnlyCompany("account", arguments);
+int SetUpAccount(const Arguments&, const std::string& company) {
     const state::Session session(company);
     const ReadWatch reads;
     const std::string obstacle = Obstacle(company);

@@ -1,5 +1,5 @@
 // The checkup's wizard names no employee and no amount, so the differences come from a second verification.
-#include "app/checkup.h"
+#include "app/commands.h"
 
 #include "app/correct.h"
 #include "app/enrol.h"
@@ -94,7 +94,7 @@ void PrintDifferences(const std::vector<Difference>& differences) {
 
 // Returns 0 if there is none.
 std::int32_t NewestAdjustmentLine() {
-    DQEWrapper lines = rows::Select(RowKind::AdjustmentLines, {Col::Line});
+    DQEWrapper lines = DQE::Select({RowKind::AdjustmentLines}, {Col::Line});
     lines.SetSorting(Col::Line, DQE::Descending);
     return rows::Run(lines) ? lines.GetInt(0) : 0;
 }
@@ -105,8 +105,8 @@ using WageBases = std::vector<CWizPayDiag::WageBaseDifference>;
 WageBases WageBasesBookedAfter(std::int32_t line) {
     enum Column : std::int32_t { Employee, Date, Item, WageBase, Income };
     DQEWrapper lines =
-        rows::Select(RowKind::AdjustmentLines,
-                     {Col::Employee, Col::EffectiveDate, Col::PayItem, Col::WageBase, Col::IncomeSubjectToTax});
+        DQE::Select({RowKind::AdjustmentLines},
+                    {Col::Employee, Col::EffectiveDate, Col::PayItem, Col::WageBase, Col::IncomeSubjectToTax});
     lines.SetStatement(Col::Line, SelectOp::Greater, line);
     lines.SetStatement(Col::CompanyPaidHalf, SelectOp::NotEqual, MinorHalf);
     WageBases booked;
@@ -146,8 +146,7 @@ void PrintRemedy(const std::string& company) {
 
 } // namespace
 
-int RunCheckup(const Arguments& arguments) {
-    const std::string company = OnlyCompany("checkup", arguments);
+int RunCheckup(const Arguments&, const std::string& company) {
     const state::Session session(company);
     RequireReadableService();
     if (!CTaxTable::GetTaxTable()) throw NoTaxTable();

@@ -1,31 +1,11 @@
 #include "app/commands.h"
 
-#include "app/account.h"
-#include "app/checkup.h"
-#include "app/correct.h"
-#include "app/dump.h"
-#include "app/efile.h"
-#include "app/employees.h"
-#include "app/enrol.h"
-#include "app/getupdates.h"
-#include "app/messages.h"
-#include "app/pay.h"
-#include "app/paychecks.h"
-#include "app/payvendors.h"
-#include "app/runcommand.h"
-#include "app/send.h"
-#include "app/show.h"
-#include "app/signup.h"
 #include "app/state.h"
-#include "app/status.h"
 #include "app/terminaldesk.h"
-#include "app/totals.h"
-#include "app/verify.h"
-#include "app/workerscomp.h"
-#include "app/workflow.h"
 #include "host/corekit/format.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <iostream>
 #include <span>
 
@@ -33,7 +13,7 @@ namespace {
 
 constexpr char defaultStep[] = "send";
 
-int Help(const Arguments& arguments);
+Step ResetState, Help;
 
 constexpr Command payrollSteps[] = {
     {"send", "[COMPANY]", "sends the newest payroll",
@@ -50,53 +30,53 @@ constexpr Command payrollSteps[] = {
     {"pay-vendors", "[DATE] [COMPANY]", "pays vendors by deposit",
      "Writes direct deposits to vendors and sends them. They are dated a week ahead,\n"
      "or on DATE, written as YYYY-MM-DD.",
-     PayVendors},
+     PayVendors, 1},
     {"paychecks", "[COMPANY]", "lists the paychecks",
      "Lists the paychecks and the vendor payments, with the numbers that void and\n"
      "delete take.",
      ListPaychecks},
     {"void", "NUMBER [COMPANY]", "voids a payment",
-     "Voids a paycheck or a vendor payment. The next send tells the service.", VoidPaycheck},
+     "Voids a paycheck or a vendor payment. The next send tells the service.", VoidPaycheck, 1},
     {"delete", "NUMBER [COMPANY]", "deletes an unsent check", "Deletes a paycheck that the service does not have.",
-     DeletePaycheck},
+     DeletePaycheck, 1},
     {"employees", "[accounts|earlier-pay] [COMPANY]", "dates, bank accounts",
      "Opens the list of employees, to change their names, addresses and dates.\n"
      "With accounts it changes their bank accounts, and with earlier-pay it adds the\n"
      "pay and taxes of a quarter that the company file lacks.",
-     EditEmployees},
+     EditEmployees, 1},
     {"show", "[COMPANY]", "people, items, last pay", "Shows the people, the payroll items and the last payroll.",
      ShowCompany},
     {"workers-comp", "[rate] [COMPANY]", "workers compensation",
      "Opens the workers compensation wizard, or with rate the window of the\n"
      "experience modification factor.",
-     WorkOnWorkersComp},
+     WorkOnWorkersComp, 1},
 };
 
 constexpr Command taxSteps[] = {
     {"get-updates", "[FOLDER] [COMPANY]", "installs the tax table",
-     "Installs the newest tax table, or the update disk in FOLDER.", GetUpdates},
+     "Installs the newest tax table, or the update disk in FOLDER.", GetUpdates, 1},
     {"checkup", "[COMPANY]", "finds wrong taxes",
      "Runs the payroll checkup and lists this year's taxes that are wrong.", RunCheckup},
     {"correct", "[COMPANY]", "corrects wrong taxes",
      "Books what this year's taxes and wage bases lack or have too much.", CorrectTaxes},
     {"totals", "[YEAR [QUARTER]] [COMPANY]", "sums wages and taxes",
-     "Prints the wages, taxes and tax payments of a year or a quarter.", ShowTotals},
+     "Prints the wages, taxes and tax payments of a year or a quarter.", ShowTotals, 2},
     {"pay-taxes", "[federal|unemployment|state] [COMPANY]", "pays a tax that is due",
      "Pays the oldest liability, or the oldest of that tax.\n"
      "The default company is the bookshop.",
-     PayTaxes},
+     PayTaxes, 1, "bookshop"},
     {"file-form", "941|940|NY-1|W-2 [pay] [COMPANY]", "files a tax form",
      "Files the form for its last period, or first for one that was missed. With pay\n"
      "it also pays a tax of that period. The default company is the bookshop.",
-     FileForm},
+     FileForm, 2, "bookshop"},
     {"efile-sync", "[acknowledge|reject] [COMPANY]", "gets agencies' responses",
      "Fetches the agencies' responses. With acknowledge or reject they decide at\n"
      "once. The default company is the bookshop.",
-     SynchroniseEFile},
+     SynchroniseEFile, 1, "bookshop"},
     {"efile-token", "[COMPANY]", "has responses sent again",
      "Sets the e-file token back, so that responses come again.\n"
      "The default company is the bookshop.",
-     ResetEFileToken},
+     ResetEFileToken, 0, "bookshop"},
 };
 
 constexpr Command serviceSteps[] = {
@@ -105,15 +85,15 @@ constexpr Command serviceSteps[] = {
     {"status", "[COMPANY]", "services and what waits",
      "Shows the services, the features, what may be uploaded and what waits.", ShowStatus},
     {"messages", "[NUMBER] [COMPANY]", "shows its messages",
-     "Lists the service's messages and shows that one, or the first unread.", ShowMessages},
+     "Lists the service's messages and shows that one, or the first unread.", ShowMessages, 1},
     {"sign-up", "[COMPANY]", "joins the tax service",
      "Opens the wizard that signs a company up for the tax service.\n"
      "The default company is the cafe.",
-     SignUpForTaxService},
+     SignUpForTaxService, 0, "cafe"},
     {"enrol", "direct-deposit|vendors|tax-service [COMPANY]", "applies for a service",
-     "Opens the page to enrol in that service.", Enrol},
+     "Opens the page to enrol in that service.", Enrol, 1},
     {"page", "reset-pin|payroll|deposits [COMPANY]", "opens an account page",
-     "Opens that page of the company's account at the service.", OpenAccountPage},
+     "Opens that page of the company's account at the service.", OpenAccountPage, 1},
     {"account", "[COMPANY]", "turns on paystubs online",
      "Gives the service the realm ID and switches on paystubs online.", SetUpAccount},
 };
@@ -124,14 +104,15 @@ constexpr Command supportSteps[] = {
     {"dump", "[COMPANY]", "prints data for support",
      "Prints the state of the payroll service in the company file, for support.", DumpCompany},
     {"feature", "CODE STATUS [COMPANY]", "sets a feature's status",
-     "Changes the status of a feature as the service would. status lists the codes.", ChangeFeature},
+     "Changes the status of a feature as the service would. status lists the codes.", ChangeFeature, 2},
     {"command", "NAME [KEY=VALUE ...] [COMPANY]", "runs a host command",
-     "Runs a vxw: command as the application would, and prints its result.", RunHostCommand},
+     "Runs a vxw: command as the application would, and prints its result.", RunHostCommand, SIZE_MAX},
     {"workflow", "NAME [COMPANY]", "prints workflow XML",
-     "Prints a workflow message as XML. Without NAME it lists the names.", PrintWorkflowMessage},
+     "Prints a workflow message as XML. Without NAME it lists the names.", PrintWorkflowMessage, 1},
     {"reset", "", "starts the examples anew", "Throws away what was kept, so that the examples are recreated.",
-     ResetState},
-    {"help", "[STEP]", "this list; also -h", "Lists the steps, or describes one. --help and -h do the same.", Help},
+     ResetState, 0, nullptr},
+    {"help", "[STEP]", "this list; also -h", "Lists the steps, or describes one. --help and -h do the same.", Help, 1,
+     nullptr},
 };
 
 struct Subject {
@@ -181,7 +162,14 @@ void ListSteps() {
                  "PAYROLL_STATE is the data folder, and PAYROLL_TODAY the date (YYYY-MM-DD).\n";
 }
 
-int Help(const Arguments& arguments) {
+int ResetState(const Arguments& arguments, const std::string&) {
+    if (!arguments.empty()) throw UsageError("reset takes no arguments.");
+    state::Reset();
+    std::cout << "The examples were reset.\n";
+    return 0;
+}
+
+int Help(const Arguments& arguments, const std::string&) {
     if (arguments.size() > 1) throw UsageError("help takes one step at most.");
     if (arguments.empty()) {
         ListSteps();
@@ -195,15 +183,6 @@ int Help(const Arguments& arguments) {
 
 } // namespace
 
-std::string OnlyCompany(const std::string& step, const Arguments& arguments, const char* byDefault) {
-    if (arguments.size() > 1) throw UsageError(step + " takes one company at most.");
-    return arguments.empty() ? byDefault : arguments.front();
-}
-
-std::string CompanyAtEnd(const Arguments& arguments, const char* byDefault) {
-    return arguments.empty() || !state::IsCompany(arguments.back()) ? byDefault : arguments.back();
-}
-
 TerminalDesk& Terminal() {
     static TerminalDesk desk;
     return desk;
@@ -212,13 +191,6 @@ TerminalDesk& Terminal() {
 bool IsCancelled() {
     Terminal().CheckScript();
     return Terminal().IsCancelled();
-}
-
-int ResetState(const Arguments& arguments) {
-    if (!arguments.empty()) throw UsageError("reset takes no arguments.");
-    state::Reset();
-    std::cout << "The examples were reset.\n";
-    return 0;
 }
 
 Arguments WithStep(Arguments args) {
@@ -235,4 +207,20 @@ const Command& FindCommand(const Arguments& args) {
     const Command* const found = CommandNamed(args.front());
     if (!found) throw UsageError("There is no step \"" + args.front() + "\". ./run help lists them.");
     return *found;
+}
+
+std::string TakeCompany(const Command& command, Arguments& arguments) {
+    if (!command.company) return "";
+    if (command.mostArguments == 0 && arguments.size() > 1)
+        throw UsageError(std::string(command.name) + " takes one company at most.");
+    // What follows the step's own arguments is meant as a company, also if none has that name.
+    const bool isNamed =
+        arguments.size() > command.mostArguments || (!arguments.empty() && state::IsCompany(arguments.back()));
+    if (!isNamed) return command.company;
+    const std::string company = arguments.back();
+    if (!state::IsCompany(company))
+        throw UsageError(
+            "There is no example company \"" + company + "\". There are: bakery, garage, bookshop, florist, cafe.");
+    arguments.pop_back();
+    return company;
 }

@@ -6,12 +6,12 @@
 #include "app/host/channels.h"
 #include "app/host/signin.h"
 #include "app/output.h"
+#include "app/service/random.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/settingstext.h"
 #include "host/hostbase/product.h"
-#include "host/windows/crypto.h"
 #include "host/windows/http.h"
 #include "host/windows/paths.h"
 #include "host/windows/webaddress.h"
@@ -55,9 +55,7 @@ std::string StoredSecret(const std::string& path) {
 std::string Secret(const char* what, const std::string& path, const char* prefix, std::uint32_t digits) {
     std::string secret = StoredSecret(path);
     if (!secret.empty()) return secret;
-    secret = prefix;
-    for (const char byte : RandomBytes(digits))
-        secret += static_cast<char>('0' + static_cast<unsigned char>(byte) % 10);
+    secret = prefix + RandomDigits(digits);
     const mode_t former = umask(077);
     const bool written = (std::ofstream(path) << secret << "\n").flush().good();
     umask(former);

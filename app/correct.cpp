@@ -1,5 +1,6 @@
 #include "app/correct.h"
 
+#include "app/commands.h"
 #include "app/enrol.h"
 #include "app/host/host.h"
 #include "app/state.h"
@@ -55,8 +56,8 @@ bool PrintLeftOver(const CWizPayDiag& checkup) {
     return notCorrected || notChecked || setupUnclear || rateUnclear;
 }
 
-int CorrectTaxes(const Arguments& arguments) {
-    const state::Session session(OnlyCompany("correct", arguments));
+int CorrectTaxes(const Arguments&, const std::string& company) {
+    const state::Session session(company);
     RequireReadableService();
     VXPLock lock;
     if (!lock.LockFeature(nullptr, true)) return 1;

@@ -1,11 +1,7 @@
 #pragma once
-#include "app/commands.h"
+#include <stdexcept>
 
 class CWizPayDiag;
-
-// Books the differences between the year's recorded and expected taxes and wage bases, and shows what was booked.
-// Fails if an employee could not be corrected.
-int CorrectTaxes(const Arguments& arguments);
 
 std::runtime_error NoTaxTable();
 

@@ -1,5 +1,5 @@
 // Prints the dumps that the library writes to the log for support.
-#include "app/dump.h"
+#include "app/commands.h"
 
 #include "app/state.h"
 #include "host/corekit/ops.h"
@@ -20,8 +20,8 @@ void PrintDumpLine(const Util::LogLine& line) {
 
 } // namespace
 
-int DumpCompany(const Arguments& arguments) {
-    const state::Session session(OnlyCompany("dump", arguments));
+int DumpCompany(const Arguments&, const std::string& company) {
+    const state::Session session(company);
     const Util::LogSink printer(PrintDumpLine);
     const ReadWatch reads;
     DumpPayrollSubscription();

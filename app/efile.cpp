@@ -1,4 +1,4 @@
-#include "app/efile.h"
+#include "app/commands.h"
 
 #include "app/connection.h"
 #include "app/format.h"
@@ -16,13 +16,6 @@ namespace {
 
 using namespace LiabilityPayment;
 using Outcome = host::EFileResult::Outcome;
-
-// Removes the company from the end of the arguments.
-std::string TakeCompany(Arguments& arguments) {
-    std::string company = CompanyAtEnd(arguments, "bookshop");
-    if (!arguments.empty() && arguments.back() == company) arguments.pop_back();
-    return company;
-}
 
 void PrintTrail(const host::TaxSubmission& submission) {
     const EFPHistoryType type = submission.isPayment ? EFPHistoryPayment : EFPHistoryFiling;
@@ -103,9 +96,7 @@ int ReportSubmission(const host::EFileResult& result, const std::string& what, b
 
 } // namespace
 
-int PayTaxes(const Arguments& given) {
-    Arguments arguments = given;
-    const std::string company = TakeCompany(arguments);
+int PayTaxes(const Arguments& arguments, const std::string& company) {
     const host::TaxKind* const kind = arguments.empty() ? nullptr : host::FindTaxKind(arguments.front());
     if (arguments.size() > (kind ? 1u : 0u))
         throw UsageError("pay-taxes takes federal, unemployment or state, and one company at most.");
@@ -114,9 +105,7 @@ int PayTaxes(const Arguments& given) {
     return ReportSubmission(host::EFiling(IsCancelled).Pay(kind), "the payment");
 }
 
-int FileForm(const Arguments& given) {
-    Arguments arguments = given;
-    const std::string company = TakeCompany(arguments);
+int FileForm(const Arguments& arguments, const std::string& company) {
     const host::TaxFormKind* const form = arguments.empty() ? nullptr : host::FindTaxFormKind(arguments.front());
     const bool pays = arguments.size() == 2 && arguments.back() == "pay";
     if (!form || arguments.size() > (pays ? 2u : 1u))
@@ -134,9 +123,7 @@ int FileForm(const Arguments& given) {
     return code;
 }
 
-int SynchroniseEFile(const Arguments& given) {
-    Arguments arguments = given;
-    const std::string company = TakeCompany(arguments);
+int SynchroniseEFile(const Arguments& arguments, const std::string& company) {
     const bool acknowledges = arguments == Arguments{"acknowledge"};
     if (!arguments.empty() && !acknowledges && arguments != Arguments{"reject"})
         throw UsageError("efile-sync takes acknowledge or reject, and one company at most.");
@@ -149,10 +136,7 @@ int SynchroniseEFile(const Arguments& given) {
     return Report(result, result ? "All responses of the filing service are applied." : "The synchronisation failed.");
 }
 
-int ResetEFileToken(const Arguments& given) {
-    Arguments arguments = given;
-    const std::string company = TakeCompany(arguments);
-    if (!arguments.empty()) throw UsageError("efile-token takes one company at most.");
+int ResetEFileToken(const Arguments&, const std::string& company) {
     const state::Session session(company);
     host::EFiling filing;
     const std::uint32_t before = filing.Token();

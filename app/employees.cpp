@@ -1,4 +1,4 @@
-#include "app/employees.h"
+#include "app/commands.h"
 
 #include "app/connection.h"
 #include "app/correct.h"
@@ -8,10 +8,14 @@
 #include "app/terminaldesk.h"
 #include "host/ledgerentries/name.h"
 #include "host/recordstore/listactions.h"
+#include "host/storehost/companyfile.h"
 #include "host/storehost/failedreads.h"
+#include "host/storehost/storefailures.h"
 #include "host/wagecalc/editors.h"
 #include "host/wagecalc/taxtable.h"
 #include "wizards/psapply.h"
+
+#include <iostream>
 
 namespace {
 
@@ -26,15 +30,16 @@ void OpenAccounts() {
 
 } // namespace
 
-int EditEmployees(const Arguments& arguments) {
-    const std::string window = arguments.empty() ? "" : arguments.front();
-    const bool accounts = window == "accounts", earlierPay = window == "earlier-pay";
-    const Arguments company(arguments.begin() + (accounts || earlierPay ? 1 : 0), arguments.end());
-    if (company.size() > 1) throw UsageError("employees takes accounts or earlier-pay, and one company at most.");
-    const state::Session session(company.empty() ? "bakery" : company.front());
+int EditEmployees(const Arguments& arguments, const std::string& company) {
+    const bool accounts = arguments == Arguments{"accounts"}, earlierPay = arguments == Arguments{"earlier-pay"};
+    if (!arguments.empty() && !accounts && !earlierPay)
+        throw UsageError("employees takes accounts or earlier-pay, and one company at most.");
+    const state::Session session(company);
+    const FailureWatch edits;
     if (accounts) OpenAccounts();
     else if (earlierPay) DoSetupYTD();
     else EdListDoEdit(GetNameListPtr(), listEditorMode);
+    if (edits.Failed()) std::cout << CompanyFile::LastError() << "\n"; // the windows don't say why
     const ReadWatch reads;
     ShowPeople();
     if (reads.Failed()) throw ReadFailure("The list of employees");

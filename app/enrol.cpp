@@ -1,5 +1,6 @@
 #include "app/enrol.h"
 
+#include "app/commands.h"
 #include "app/connection.h"
 #include "app/format.h"
 #include "app/host/host.h"
@@ -50,18 +51,16 @@ constexpr AccountPage accountPages[] = {
     {"deposits", false, [] { return DoViewDdStatus(host::NewestPayDate()); }},
 };
 
-// Returns the row that the first argument names; a company may follow.
+// Returns the row that the argument names.
 template <class Row>
 const Row& Chosen(const std::string& step, std::span<const Row> rows, const Arguments& arguments) {
     std::string names;
     for (const Row& row : rows) {
-        if (!arguments.empty() && arguments.size() <= 2 && arguments.front() == row.name) return row;
+        if (arguments == Arguments{row.name}) return row;
         names += (names.empty() ? "" : ", ") + std::string(row.name);
     }
     throw UsageError(step + " takes one of " + names + ", and one company at most.");
 }
-
-std::string CompanyIn(const Arguments& arguments) { return arguments.size() > 1 ? arguments[1] : "bakery"; }
 
 // Returns whether the page handed data back.
 bool Open(bool (*open)()) {
@@ -147,9 +146,9 @@ void RequireEnrolment(const std::string& company) {
     throw std::runtime_error("The company has no payroll service. Enrol it first: " + EnrolCommand(company));
 }
 
-int Enrol(const Arguments& arguments) {
+int Enrol(const Arguments& arguments, const std::string& company) {
     const Enrolment& enrolment = Chosen<Enrolment>("enrol", enrolments, arguments);
-    const state::Session session(CompanyIn(arguments));
+    const state::Session session(company);
     RequireReadableService();
     const std::int32_t before = GetFeatureActivationStatus(enrolment.feature);
     const Connection connection;
@@ -157,22 +156,22 @@ int Enrol(const Arguments& arguments) {
 
     const bool handedBack = Open(enrolment.open);
     const std::int32_t now = GetFeatureActivationStatus(enrolment.feature);
-    const bool lacks = (!handedBack || now == before) && LacksDirectDeposit(enrolment, CompanyIn(arguments));
+    const bool lacks = (!handedBack || now == before) && LacksDirectDeposit(enrolment, company);
     const bool done = !lacks && (handedBack || (onlyWaits && Terminal().LastPageEnd() == PageEnd::ClosedByUser));
     if (!done && !lacks) PrintWhyNothingCameBack();
     std::cout << enrolment.label << (now == before ? " is still " : " is now ") << GetFeatureStatusText(now) << ".\n";
     // The page may ask for an update, or show another status than the company file has.
     if (now == before && !lacks && !onlyWaits && IsEnrolled())
-        std::cout << "./run update " << CompanyIn(arguments)
+        std::cout << "./run update " << company
                   << " gets the present status of direct deposit and of the tax service.\n";
-    if (done) PrintNextStep(enrolment.feature, before, now, CompanyIn(arguments));
+    if (done) PrintNextStep(enrolment.feature, before, now, company);
     return done ? 0 : 1;
 }
 
-int OpenAccountPage(const Arguments& arguments) {
+int OpenAccountPage(const Arguments& arguments, const std::string& company) {
     const AccountPage& page = Chosen<AccountPage>("page", accountPages, arguments);
-    const state::Session session(CompanyIn(arguments));
-    if (!HasPSUserID()) RequireEnrolment(CompanyIn(arguments)); // the account outlives the service
+    const state::Session session(company);
+    if (!HasPSUserID()) RequireEnrolment(company); // the account outlives the service
     const Connection connection;
     const bool handedBack = Open(page.open);
     if (!handedBack && (page.resetsPin || Terminal().LastPageEnd() != PageEnd::ClosedByUser)) {

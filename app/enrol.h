@@ -1,11 +1,5 @@
 #pragma once
-// The steps "enrol" and "page", which open pages of the payroll service.
-#include "app/commands.h"
-
 #include <string>
-
-int Enrol(const Arguments& arguments);
-int OpenAccountPage(const Arguments& arguments);
 
 // Throws if the record of the open company's payroll service cannot be read. Queries about the service and its features
 // would take that for "none".

@@ -1,4 +1,4 @@
-#include "app/getupdates.h"
+#include "app/commands.h"
 
 #include "app/connection.h"
 #include "app/enrol.h"
@@ -102,11 +102,7 @@ int InstallFromDisk(const std::string& folder, const std::string& company) {
 
 } // namespace
 
-int GetUpdates(const Arguments& arguments) {
-    const bool fromDisk = !arguments.empty() && !state::IsCompany(arguments.front());
-    const std::size_t companyAt = fromDisk ? 1 : 0;
-    if (arguments.size() > companyAt + 1)
-        throw UsageError("get-updates takes a folder, a company, or both in this order.");
-    const std::string company = arguments.size() > companyAt ? arguments[companyAt] : "bakery";
-    return fromDisk ? InstallFromDisk(arguments.front(), company) : Download(company);
+int GetUpdates(const Arguments& arguments, const std::string& company) {
+    if (arguments.size() > 1) throw UsageError("get-updates takes a folder, a company, or both in this order.");
+    return arguments.empty() ? Download(company) : InstallFromDisk(arguments.front(), company);
 }

@@ -48,7 +48,8 @@ int main(int count, char** values) {
         const Command& command = FindCommand(args);
         args.erase(args.begin());
         SetTodayFromEnvironment();
-        const int result = command.run(args);
+        const std::string company = TakeCompany(command, args);
+        const int result = command.run(args, company);
         desk.EndLine();
         if (result == 0) desk.EndScript();
         else desk.CheckScript(); // the lines that a failed step leaves over are no second failure

@@ -1,13 +1,13 @@
 // The service's messages that apply to the company.
-#include "app/messages.h"
+#include "app/commands.h"
 
 #include "app/state.h"
+#include "app/terminal/words.h"
 #include "app/terminaldesk.h"
 #include "host/corekit/inifile.h"
 #include "host/storehost/failedreads.h"
 #include "service/psmsg.h"
 
-#include <charconv>
 #include <cstdio>
 #include <iostream>
 #include <optional>
@@ -36,11 +36,9 @@ Indexes ThoseThatApply(CMessageList& list) {
 }
 
 std::size_t ReadNumber(const std::string& word) {
-    std::size_t number = 0;
-    const char* const end = word.data() + word.size();
-    if (std::from_chars(word.data(), end, number).ptr != end || number == 0)
-        throw UsageError("\"" + word + "\" is neither the number of a message nor an example company.");
-    return number;
+    const std::int32_t number = terminal::ToNumber(word).value_or(0);
+    if (number == 0) throw UsageError("\"" + word + "\" is neither the number of a message nor an example company.");
+    return static_cast<std::size_t>(number);
 }
 
 void Show(CMessageList& list, std::int32_t index) {
@@ -55,13 +53,10 @@ void Show(CMessageList& list, std::int32_t index) {
 
 } // namespace
 
-int ShowMessages(const Arguments& arguments) {
-    const bool namesCompany = !arguments.empty() && state::IsCompany(arguments.back());
-    const std::size_t others = arguments.size() - (namesCompany ? 1 : 0);
-    const std::string company = CompanyAtEnd(arguments);
-    if (others > 1)
+int ShowMessages(const Arguments& arguments, const std::string& company) {
+    if (arguments.size() > 1)
         throw UsageError("messages takes a number and a company at most, such as: ./run messages 2 " + company);
-    const std::size_t number = others == 1 ? ReadNumber(arguments.front()) : 0;
+    const std::size_t number = arguments.empty() ? 0 : ReadNumber(arguments.front());
 
     const state::Session session(company);
     CheckIndexFile();

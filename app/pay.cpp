@@ -1,5 +1,5 @@
 // The step "pay": sends what waits, writes the next payroll and sends that too.
-#include "app/pay.h"
+#include "app/commands.h"
 
 #include "app/connection.h"
 #include "app/enrol.h"
@@ -136,8 +136,7 @@ int SendNewPayroll(const Connection& connection, const std::string& company) {
 
 } // namespace
 
-int WritePayroll(const Arguments& arguments) {
-    const std::string company = OnlyCompany("pay", arguments);
+int WritePayroll(const Arguments&, const std::string& company) {
     const state::Session session(company);
     RequireEnrolment(company);
     if (WaitsForSignUp(company)) return 1;

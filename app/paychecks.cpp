@@ -1,4 +1,4 @@
-#include "app/paychecks.h"
+#include "app/commands.h"
 
 #include "app/format.h"
 #include "app/host/edits.h"
@@ -11,6 +11,7 @@
 #include "app/payvendors.h"
 #include "app/sendreport.h"
 #include "app/state.h"
+#include "app/terminal/words.h"
 #include "foundation/deletedlogs.h"
 #include "host/hostbase/money.h"
 #include "host/ledgerentries/name.h"
@@ -21,7 +22,6 @@
 #include "service/servicelevel.h"
 #include "service/validate.h"
 
-#include <charconv>
 #include <cstdio>
 #include <iostream>
 #include <memory>
@@ -71,14 +71,12 @@ void PrintPaycheck(std::uint32_t number) {
         employee.c_str(), Money2Str(BalAdd(BalAbs(first.GetAmount()), deposited)).c_str(), paidBy, Standing(first));
 }
 
-std::uint32_t NumberArgument(const Arguments& arguments, const std::string& step) {
-    std::uint32_t number = 0;
-    const std::string text = arguments.empty() ? "" : arguments.front();
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (arguments.size() > 2 || error != std::errc() || end != text.data() + text.size() || number == 0)
-        throw UsageError(step + " takes the number of a paycheck, and one company at most. ./run paychecks " +
-                         CompanyAtEnd(arguments) + " lists them.");
-    return number;
+std::uint32_t NumberArgument(const Arguments& arguments, const std::string& company, const std::string& step) {
+    const std::int32_t number = arguments.size() == 1 ? terminal::ToNumber(arguments.front()).value_or(0) : 0;
+    if (number == 0)
+        throw UsageError(step + " takes the number of a paycheck, and one company at most. ./run paychecks " + company +
+                         " lists them.");
+    return static_cast<std::uint32_t>(number);
 }
 
 struct Edit {
@@ -87,9 +85,8 @@ struct Edit {
     host::EditResult (*run)(CPayrollTransaction&);
 };
 
-int EditPaycheck(const Arguments& arguments, const Edit& edit) {
-    const std::uint32_t number = NumberArgument(arguments, edit.step);
-    const std::string company = arguments.size() > 1 ? arguments[1] : "bakery";
+int EditPaycheck(const Arguments& arguments, const std::string& company, const Edit& edit) {
+    const std::uint32_t number = NumberArgument(arguments, company, edit.step);
     const state::Session session(company);
     const std::unique_ptr<CPaycheck> paycheck = Read(number);
     if (!paycheck && host::FindVendorCheck(number)) {
@@ -150,9 +147,9 @@ int EditPaycheck(const Arguments& arguments, const Edit& edit) {
 
 } // namespace
 
-int ListPaychecks(const Arguments& arguments) {
-    const state::Session session(OnlyCompany("paychecks", arguments));
-    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction, Col::Date});
+int ListPaychecks(const Arguments&, const std::string& company) {
+    const state::Session session(company);
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {Col::Transaction, Col::Date});
     query.SetSorting(Col::Date, DQE::Ascending);
     query.SetSorting(Col::Transaction, DQE::Ascending);
     bool row = rows::Run(query);
@@ -164,10 +161,10 @@ int ListPaychecks(const Arguments& arguments) {
     return 0;
 }
 
-int VoidPaycheck(const Arguments& arguments) {
-    return EditPaycheck(arguments, {"void", "voided", host::VoidTransaction});
+int VoidPaycheck(const Arguments& arguments, const std::string& company) {
+    return EditPaycheck(arguments, company, {"void", "voided", host::VoidTransaction});
 }
 
-int DeletePaycheck(const Arguments& arguments) {
-    return EditPaycheck(arguments, {"delete", "deleted", host::DeleteTransaction});
+int DeletePaycheck(const Arguments& arguments, const std::string& company) {
+    return EditPaycheck(arguments, company, {"delete", "deleted", host::DeleteTransaction});
 }

@@ -1,5 +1,6 @@
 #include "app/payvendors.h"
 
+#include "app/commands.h"
 #include "app/connection.h"
 #include "app/enrol.h"
 #include "app/example/vendors.h"
@@ -15,7 +16,6 @@
 #include "service/flexsubs.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cstdio>
 #include <iostream>
 
@@ -62,7 +62,8 @@ std::vector<host::NewVendorPayment> NewPayments(DateType32 date) {
 
 void WritePayments(const std::vector<host::NewVendorPayment>& payments) {
     if (!host::WriteVendorPayments(payments))
-        throw std::runtime_error("The vendor payments could not be saved, so none was written. Try again.");
+        throw std::runtime_error(
+            "The vendor payments could not be saved, so none was written. " + host::WhyNotWritten());
     std::cout << payments.size() << " vendor payments of " << DayText(payments.front().date) << " were written.\n\n";
 }
 
@@ -168,19 +169,15 @@ int VoidVendorCheck(std::uint32_t number, const std::string& company) {
     case host::VendorVoid::AlreadyVoid: std::cout << "The vendor payment is void already.\n"; break;
     case host::VendorVoid::NoPayment: std::cout << "A fee of the payroll service cannot be voided.\n"; break;
     case host::VendorVoid::InUse: std::cout << "Another user has the payment open, so it was not voided.\n"; break;
-    case host::VendorVoid::Failed: std::cout << "The void could not be saved. Try again.\n"; break;
+    case host::VendorVoid::Failed: std::cout << "The void could not be saved. " << host::WhyNotWritten() << "\n"; break;
     }
     return 1;
 }
 
-int PayVendors(const Arguments& arguments) {
+int PayVendors(const Arguments& arguments, const std::string& company) {
     const DateType32 given = arguments.empty() ? NullDate : StringToDate(arguments.front());
-    const std::size_t dates = given.IsValid() ? 1 : 0;
-    const bool badDate =
-        dates == 0 && !arguments.empty() && std::isdigit(static_cast<unsigned char>(arguments.front()[0]));
-    if (badDate || arguments.size() > dates + 1)
+    if (arguments.size() > (given.IsValid() ? 1u : 0u))
         throw UsageError("pay-vendors takes a date as YYYY-MM-DD and one company at most.");
-    const std::string company = arguments.size() > dates ? arguments.back() : "bakery";
     const state::Session session(company);
     RequireEnrolment(company);
     const std::vector<host::NewVendorPayment> payments = NewPayments(given.IsValid() ? given : InAWeek());

@@ -1,13 +1,9 @@
 #pragma once
-// Direct deposit to vendors: the step "pay-vendors", and what the other steps print about such payments.
-#include "app/commands.h"
-
+// What the steps print about direct deposits to vendors.
 #include <cstdint>
 #include <string>
 
 class Connection;
-
-int PayVendors(const Arguments& arguments);
 
 // Returns the exit code. `number` is that of a vendor payment or a fee check.
 int VoidVendorCheck(std::uint32_t number, const std::string& company);

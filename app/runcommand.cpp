@@ -1,5 +1,5 @@
 // Runs one command of the application by name, as a menu, a page or the library would.
-#include "app/runcommand.h"
+#include "app/commands.h"
 
 #include "app/connection.h"
 #include "app/enrol.h"
@@ -35,11 +35,8 @@ CCommandAndArgs ReadCommand(std::span<const std::string> words, const std::strin
 
 } // namespace
 
-int RunHostCommand(const Arguments& arguments) {
-    const bool namesCompany = !arguments.empty() && state::IsCompany(arguments.back());
-    const std::string company = CompanyAtEnd(arguments);
-    const CCommandAndArgs command =
-        ReadCommand(std::span(arguments).first(arguments.size() - (namesCompany ? 1 : 0)), company);
+int RunHostCommand(const Arguments& arguments, const std::string& company) {
+    const CCommandAndArgs command = ReadCommand(arguments, company);
     const state::Session session(company);
     if (!IsKnownCommand(command.name))
         throw UsageError("There is no command \"" + command.name.str() + "\". USAGE.md names the main ones.");

@@ -1,6 +1,7 @@
 // The main job: the newest payroll goes to the payroll service.
 #include "app/send.h"
 
+#include "app/commands.h"
 #include "app/connection.h"
 #include "app/enrol.h"
 #include "app/format.h"
@@ -306,8 +307,7 @@ void ServeSendCommand(const std::string& company) {
     });
 }
 
-int SendNewest(const Arguments& arguments) {
-    const std::string company = OnlyCompany("send", arguments);
+int SendNewest(const Arguments&, const std::string& company) {
     const state::Session session(company);
     RequireEnrolment(company);
     const Connection connection;
@@ -315,8 +315,7 @@ int SendNewest(const Arguments& arguments) {
     return SendWaiting(connection, company);
 }
 
-int UpdateFromService(const Arguments& arguments) {
-    const std::string company = OnlyCompany("update", arguments);
+int UpdateFromService(const Arguments&, const std::string& company) {
     const state::Session session(company);
     RequireEnrolment(company);
     const Connection connection;

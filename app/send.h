@@ -1,8 +1,6 @@
 #pragma once
 // Sends the open company's pending payroll and prints the outcome. A late payroll is recreated with a new date, unless
 // the user confirms the old one.
-#include "app/commands.h"
-
 #include <string>
 
 class Connection;
@@ -15,7 +13,3 @@ bool SendEarlierPayroll();
 
 // Serves the command with which the library has the waiting paychecks sent. It connects if the step has not.
 void ServeSendCommand(const std::string& company);
-
-// The steps "send" and "update".
-int SendNewest(const Arguments& arguments);
-int UpdateFromService(const Arguments& arguments);

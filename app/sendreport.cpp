@@ -127,9 +127,9 @@ void PrintServiceHadMorePayroll(const char* next) {
         std::cout << "Paychecks without a direct deposit are not listed, since the service never had them. ";
     PrintCheckFirst(next);
     if (TaxServiceIsActive()) return; // it takes no such entry, and its updates recover the paychecks
-    std::cout << "Once the pay date of the missing paychecks has come, ./run employees earlier-pay "
-              << state::OpenCompanyName()
-              << " adds their pay and taxes to this file. The service must keep its own record of them.\n";
+    std::cout << "If paychecks are missing, ./run employees earlier-pay " << state::OpenCompanyName()
+              << " adds their pay and taxes to this file once their pay date has come. The service must keep its own "
+                 "record of them.\n";
 }
 
 void PrintCheckFirst(const char* next) {

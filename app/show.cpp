@@ -2,15 +2,15 @@
 #include "app/show.h"
 
 #include "app/commands.h"
+#include "app/host/paycheckquery.h"
 #include "app/host/paydates.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "host/commandhub/runner.h"
 #include "host/companysettings/prefs.h"
 #include "host/hostbase/money.h"
-#include "host/hostbase/query.h"
 #include "host/ledgerentries/payitem.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
 #include "host/windows/results.h"
@@ -39,9 +39,7 @@ const char* KindOf(const CCPayItem& item) {
 
 void ShowItems() {
     std::cout << "\nPayroll items\n";
-    EdListViewIter items(GetPayItemListPtr(), AllRecordsView, HideInactive);
-    CCPayItem item;
-    for (items.First(item); item.IsValid(); items.Next(item)) {
+    for (const CCPayItem& item : Records<CCPayItem>(AllRecordsView, HideInactive)) {
         std::printf("  %-32s %-18s %s\n", item.GetName().c_str(), KindOf(item),
                     item.GetDefaultAmount().IsNonZero() ? Money2Str(item.GetDefaultAmount()).c_str() : "");
     }
@@ -55,19 +53,12 @@ void ShowLastPayroll() {
         return;
     }
     std::cout << "\nPayroll of " << DateToString(date, FourDigitYear).str() << "\n";
-    DQEWrapper query;
-    query.SetTrans(RowKind::PaycheckLines);
-    query.SetSelect(Col::Employee);
-    query.SetSelect(Col::PayItem);
-    query.SetSelect(Col::Amount);
-    query.SetSelect(Col::AmountState);
-    query.SetSelect(Col::CompanyPaidHalf);
+    DQEWrapper query = DQE::Select(
+        {RowKind::PaycheckLines}, {Col::Employee, Col::PayItem, Col::Amount, Col::AmountState, Col::CompanyPaidHalf});
     query.SetStatement(Col::Date, SelectOp::Equal, date);
-    if (!Util::Status::Succeeded(query.DoQuery())) throw ReadFailure("The payroll");
-
     const std::int32_t deposit = CCPayItem().FindSpecialPayItem(DirectDeposit).GetRecNum();
     std::map<std::int32_t, std::pair<BalType, BalType>> people; // net pay, of it by direct deposit
-    for (bool more = query.First(); more; more = query.Next()) {
+    for (bool more = rows::Run(query); more; more = query.Next()) {
         if (query.GetInt(4) != NotCompanyPaid) continue;
         auto& [net, paid] = people[query.GetListElementIDType(0)];
         const BalType amount = query.GetBalType(2, 3);
@@ -87,9 +78,7 @@ void ShowLastPayroll() {
 
 void ShowPeople() {
     std::cout << "\nPeople\n";
-    EdListViewIter people(GetNameListPtr(), EmployeeView, ShowInactive);
-    CPayrollEmployee employee;
-    for (people.First(employee); employee.IsValid(); people.Next(employee)) {
+    for (const CPayrollEmployee& employee : Records<CPayrollEmployee>(EmployeeView, ShowInactive)) {
         std::printf("  %-24s %-18s %s\n", employee.GetName().c_str(), Standing(employee).c_str(),
                     employee.GetUseDirDep() ? "direct deposit" : "check");
     }
@@ -104,8 +93,8 @@ void ServeEmployeesCommand(const std::string& company) {
     });
 }
 
-int ShowCompany(const Arguments& arguments) {
-    const state::Session session(OnlyCompany("show", arguments));
+int ShowCompany(const Arguments&, const std::string& company) {
+    const state::Session session(company);
     const ReadWatch reads;
     std::cout << PrefGetPrefHandle()->GetCompanyName().str() << "\n";
     ShowPeople();

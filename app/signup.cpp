@@ -1,5 +1,6 @@
 #include "app/signup.h"
 
+#include "app/commands.h"
 #include "app/connection.h"
 #include "app/enrol.h"
 #include "app/host/deposits.h"
@@ -87,8 +88,7 @@ bool WaitsForSignUp(const std::string& company) {
     return true;
 }
 
-int SignUpForTaxService(const Arguments& arguments) {
-    const std::string company = OnlyCompany("sign-up", arguments, "cafe");
+int SignUpForTaxService(const Arguments&, const std::string& company) {
     // This comes before the company is opened, so that a sign-up that had to wait sees what the other one did.
     const state::PathLock turn(state::Folder() + "/signup.lock", state::PathLock::Mode::Exclusive,
                                "Another sign-up is running. This one waits for its end.\n");

@@ -187,12 +187,7 @@ std::string AppFolder() { return Folder() + "/application"; }
 
 bool IsCompany(const std::string& name) { return std::ranges::find(companies, name) != std::end(companies); }
 
-std::string CompanyPath(const std::string& name) {
-    if (!IsCompany(name))
-        throw UsageError(
-            "There is no example company \"" + name + "\". There are: bakery, garage, bookshop, florist, cafe.");
-    return Folder() + "/" + name + ".company";
-}
+std::string CompanyPath(const std::string& name) { return Folder() + "/" + name + ".company"; }
 
 std::string OpenCompanyName() { return fs::path(CompanyFile::Active()->Path()).stem().string(); }
 

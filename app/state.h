@@ -8,11 +8,11 @@
 
 namespace state {
 
-std::string Folder();                             // the state folder; created if missing
-std::string AppFolder();                          // the application's own
-std::string UpdateDiskFolder();                   // the update disk that the local service writes
-bool IsCompany(const std::string& name);          // such as "bakery"
-std::string CompanyPath(const std::string& name); // throws UsageError when there is no such company
+std::string Folder();                    // the state folder; created if missing
+std::string AppFolder();                 // the application's own
+std::string UpdateDiskFolder();          // the update disk that the local service writes
+bool IsCompany(const std::string& name); // such as "bakery"
+std::string CompanyPath(const std::string& name);
 std::string OpenCompanyName(); // for the commands in printed advice, which would take the default company without it
 
 // Waits for the running steps, then removes the program's own files from the folder. Backups stay.

@@ -1,7 +1,6 @@
 // What the company has subscribed to, what follows from it, and what waits to be sent.
-#include "app/status.h"
-
 #include "app/commands.h"
+
 #include "app/connection.h"
 #include "app/enrol.h"
 #include "app/host/deposits.h"
@@ -151,8 +150,8 @@ void UpdateServiceStatus(FSFeature feature, std::int32_t status) {
 
 } // namespace
 
-int ShowStatus(const Arguments& arguments) {
-    const state::Session session(OnlyCompany("status", arguments));
+int ShowStatus(const Arguments&, const std::string& company) {
+    const state::Session session(company);
     RequireReadableService();
     std::cout << PrefGetPrefHandle()->GetCompanyName().str() << "\n";
     ShowService();
@@ -168,22 +167,18 @@ int ShowStatus(const Arguments& arguments) {
     return 0;
 }
 
-int ChangeFeature(const Arguments& arguments) {
-    if (arguments.size() < 2 || arguments.size() > 3) {
-        throw UsageError(
-            "feature takes a code and a status, such as: ./run feature DD TERMINATED " + CompanyAtEnd(arguments));
-    }
+int ChangeFeature(const Arguments& arguments, const std::string& company) {
+    if (arguments.size() != 2)
+        throw UsageError("feature takes a code and a status, such as: ./run feature DD TERMINATED " + company);
     const FSFeature feature = GetFeatureFromCode(arguments[0]);
     const std::int32_t status = GetFeatureStatusFromText(arguments[1]);
     if (feature == FeatureNone)
-        throw UsageError(
-            "There is no feature \"" + arguments[0] + "\". ./run status " + CompanyAtEnd(arguments) + " lists them.");
+        throw UsageError("There is no feature \"" + arguments[0] + "\". ./run status " + company + " lists them.");
     if (status < 0) {
         std::string known;
         for (std::int32_t i = ESG_FS_INACTIVE; i <= ESG_FS_VERIFIED; ++i) known += " " + GetFeatureStatusText(i).str();
         throw UsageError("There is no status \"" + arguments[1] + "\". There are:" + known);
     }
-    const std::string company = arguments.size() > 2 ? arguments[2] : "bakery";
     const state::Session session(company);
     RequireReadableService();
     const std::string code = GetCodeFromFeature(feature).str();

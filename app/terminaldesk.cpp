@@ -2,7 +2,6 @@
 
 #include "app/output.h"
 #include "app/terminal/actions.h"
-#include "app/terminal/agencysignin.h"
 #include "app/terminal/display.h"
 #include "app/terminal/editors.h"
 #include "app/terminal/words.h"

@@ -1,6 +1,7 @@
-#include "app/totals.h"
+#include "app/commands.h"
 
 #include "app/state.h"
+#include "app/terminal/words.h"
 #include "app/terminaldesk.h"
 #include "host/companysettings/prefs.h"
 #include "host/hostbase/money.h"
@@ -8,7 +9,6 @@
 #include "host/wagecalc/formsemployees.h"
 #include "wizards/totalsaccumulator.h"
 
-#include <charconv>
 #include <cstdio>
 #include <optional>
 
@@ -16,35 +16,14 @@ namespace {
 
 constexpr std::int32_t firstYear = 1900, lastYear = 9998, quartersInYear = 4;
 
-struct Request {
-    std::optional<std::int32_t> year;
-    std::optional<std::int32_t> quarter; // 1 to 4
-    std::string company = "bakery";
-};
-
-std::optional<std::int32_t> NumberOf(const std::string& text) {
-    std::int32_t number = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (error != std::errc() || end != text.data() + text.size()) return {};
-    return number;
-}
-
-Request Parse(const Arguments& arguments) {
-    Request request;
-    auto next = arguments.begin();
-    for (std::optional<std::int32_t>* number : {&request.year, &request.quarter}) {
-        if (next != arguments.end()) *number = NumberOf(*next);
-        if (*number) ++next;
-    }
-    if (next != arguments.end()) request.company = *next++;
-    const auto outside = [](std::optional<std::int32_t> number, std::int32_t first, std::int32_t last) {
-        return number && (*number < first || *number > last);
-    };
-    if (next != arguments.end() || outside(request.year, firstYear, lastYear) ||
-        outside(request.quarter, 1, quartersInYear)) {
+// Returns nothing if there is no such argument.
+std::optional<std::int32_t> NumberAt(std::size_t place, const Arguments& arguments, std::int32_t first,
+                                     std::int32_t last) {
+    if (place >= arguments.size()) return {};
+    const std::optional<std::int32_t> number = terminal::ToNumber(arguments[place]);
+    if (!number || *number < first || *number > last || arguments.size() > 2)
         throw UsageError("totals takes a year with four digits, a quarter from 1 to 4, and one company at most.");
-    }
-    return request;
+    return number;
 }
 
 std::string Money(double dollars) { return Money2Str(Double2Bal(dollars, BalDollar)); }
@@ -111,16 +90,17 @@ void PrintPayments(const PayrollTotalsList& payments) {
 
 } // namespace
 
-int ShowTotals(const Arguments& arguments) {
-    const Request request = Parse(arguments);
-    const state::Session session(request.company);
+int ShowTotals(const Arguments& arguments, const std::string& company) {
+    const std::optional<std::int32_t> year = NumberAt(0, arguments, firstYear, lastYear);
+    const std::optional<std::int32_t> quarter = NumberAt(1, arguments, 1, quartersInYear);
+    const state::Session session(company);
 
     PayrollTotalsCalcParams params;
-    params.breakout = request.quarter ? VxEnumerations::BreakoutByQuarter : VxEnumerations::BreakoutByYear;
+    params.breakout = quarter ? VxEnumerations::BreakoutByQuarter : VxEnumerations::BreakoutByYear;
     params.employeeTaxItemTotals = true;
-    const std::int32_t firstQuarter = DateToQuarter({1, 1, request.year.value_or(GetSystemDate().GetYear())});
-    const DateType32 begin = QuarterToDate(firstQuarter + request.quarter.value_or(1) - 1, FirstDayOfPeriod);
-    const DateType32 end = QuarterToDate(firstQuarter + request.quarter.value_or(quartersInYear) - 1, LastDayOfPeriod);
+    const std::int32_t firstQuarter = DateToQuarter({1, 1, year.value_or(GetSystemDate().GetYear())});
+    const DateType32 begin = QuarterToDate(firstQuarter + quarter.value_or(1) - 1, FirstDayOfPeriod);
+    const DateType32 end = QuarterToDate(firstQuarter + quarter.value_or(quartersInYear) - 1, LastDayOfPeriod);
     PayrollTotalsAccumulator totals(begin, end, params);
     if (!totals.AccumulateTotals()) throw ReadFailure("The payroll");
 

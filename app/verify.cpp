@@ -1,4 +1,4 @@
-#include "app/verify.h"
+#include "app/commands.h"
 
 #include "app/host/employeesums.h"
 #include "app/state.h"
@@ -135,8 +135,8 @@ void CheckStuckPaychecks(bool fix) { VerifyStuckPaychecks(fix); }
 
 } // namespace
 
-int VerifyCompany(const Arguments& arguments) {
-    const state::Session session(OnlyCompany("verify", arguments));
+int VerifyCompany(const Arguments&, const std::string& company) {
+    const state::Session session(company);
     VXPLock lock; // no other user may send while IDs and marks change
     if (!lock.LockFeature(nullptr, true)) return 1;
 

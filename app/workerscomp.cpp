@@ -1,6 +1,6 @@
 // The library reports no result for its wizard and rate windows, so these steps tell the outcome from what the user was
 // shown, and then print what is stored.
-#include "app/workerscomp.h"
+#include "app/commands.h"
 
 #include "app/enrol.h"
 #include "app/format.h"
@@ -12,7 +12,7 @@
 #include "host/hostbase/money.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/ratehistory.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
@@ -64,9 +64,7 @@ void PrintSetup() {
     PrintRow("policy expires", DayText(item.GetPolicyExpiryDate()));
     PrintRow("overtime premium", Manager().ExcludeOvertimePremium() ? "excluded" : "included");
     std::cout << "\nDefault codes\n";
-    EdListViewIter employees(GetNameListPtr(), EmployeeView, HideInactive);
-    CPayrollEmployee employee;
-    for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
+    for (const CPayrollEmployee& employee : Records<CPayrollEmployee>(EmployeeView, HideInactive)) {
         PrintRow(employee.GetName().str(), employee.GetWorkersCompCode().GetName().str());
     }
     if (reads.Failed()) throw ReadFailure("The workers compensation setup");
@@ -113,11 +111,10 @@ int RunRateWindow() {
 
 } // namespace
 
-int WorkOnWorkersComp(const Arguments& arguments) {
-    const bool rate = !arguments.empty() && arguments.front() == "rate";
-    const Arguments company(arguments.begin() + (rate ? 1 : 0), arguments.end());
-    if (company.size() > 1) throw UsageError("workers-comp takes the word rate and one company at most.");
-    const state::Session session(company.empty() ? "bakery" : company.front());
+int WorkOnWorkersComp(const Arguments& arguments, const std::string& company) {
+    const bool rate = arguments == Arguments{"rate"};
+    if (!arguments.empty() && !rate) throw UsageError("workers-comp takes the word rate and one company at most.");
+    const state::Session session(company);
     RequireReadableService();
     if (!Manager().IsAvailable()) throw std::runtime_error(ResourceText(text::WorkersCompNotAvailable));
     return rate ? RunRateWindow() : RunWizard();

@@ -1,4 +1,4 @@
-#include "app/workflow.h"
+#include "app/commands.h"
 
 #include "app/host/paycheckquery.h"
 #include "app/host/paydates.h"
@@ -19,7 +19,7 @@ namespace {
 
 // Paychecks that the user has never saved, such as those of a new example company, have no message yet.
 void RebuildNewestPaystubs() {
-    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Line});
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {Col::Line});
     query.SetStatement(Col::Date, SelectOp::Equal, host::NewestPayDate());
     std::vector<FOTxlTag::Row> paychecks;
     for (bool more = rows::Run(query); more; more = query.Next()) paychecks.push_back({query.GetInt(0), true});
@@ -70,10 +70,9 @@ constexpr Message messages[] = {
 };
 
 const Message& FindMessage(const Arguments& arguments) {
-    if (arguments.size() == 1 || arguments.size() == 2) {
-        const auto found = std::ranges::find(messages, arguments.front(), &Message::name);
-        if (found != std::end(messages)) return *found;
-    }
+    const std::string name = arguments.size() == 1 ? arguments.front() : "";
+    const auto found = std::ranges::find(messages, name, &Message::name);
+    if (found != std::end(messages)) return *found;
     std::string usage = "workflow takes the name of a message, and one company at most. The messages are:";
     for (const Message& message : messages) usage += std::string("\n  ") + message.name;
     throw UsageError(usage);
@@ -81,9 +80,9 @@ const Message& FindMessage(const Arguments& arguments) {
 
 } // namespace
 
-int PrintWorkflowMessage(const Arguments& arguments) {
+int PrintWorkflowMessage(const Arguments& arguments, const std::string& company) {
     const Message& message = FindMessage(arguments);
-    const state::Session session(arguments.size() > 1 ? arguments[1] : "bakery");
+    const state::Session session(company);
     const ReadWatch reads;
     const std::string xml = message.build();
     if (reads.Failed()) throw ReadFailure("The data of this message");

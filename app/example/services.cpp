@@ -9,10 +9,10 @@
 
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/clocktime.h"
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/journalengine/change.h"
 #include "host/ledgerentries/payitem.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/storehost/error.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/filemgr.h"
@@ -55,11 +55,9 @@ DateType32 LatestPayDate(DateType32 before = {}) {
 
 // Assigns service IDs to all records of a list and marks them to be sent.
 template <class Element>
-void Number(const EdListTag* list, std::int16_t view) {
+void Number(EdListView view) {
     const ReadWatch reads;
-    EdListViewIter records(list, view, ShowInactive);
-    Element record;
-    for (records.First(record); record.IsValid(); records.Next(record)) {
+    for (Element& record : Records<Element>(view, ShowInactive)) {
         record.SetPayrollServiceID();
         record.SetToSend(1);
         Store(record, WriteChanged);
@@ -79,10 +77,7 @@ bool MarkPaycheck(std::uint32_t line, TViewType view) {
 
 // Marks the paychecks as saving them with the service active would have.
 void MarkPaychecksFrom(DateType32 first) {
-    DQEWrapper query;
-    query.SetTrans(RowKind::Paychecks);
-    query.SetSelect(Col::Line);
-    query.SetSelect(Col::View);
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {Col::Line, Col::View});
     query.SetStatement(Col::Date, SelectOp::AtLeast, first);
     bool marked = query.DoQuery().Succeeded();
     for (bool row = query.First(); marked && row; row = query.Next()) {
@@ -131,8 +126,8 @@ void GiveServices() {
     if (!GetPPayrollDynPrefs()->SetWendraDtActive(DateToDateAndTime(first, 12, 0, 0))) {
         throw StoreError(StoreError::Kind::Failed, "The start of the company's tax service could not be stored.");
     }
-    Number<CPayrollEmployee>(GetNameListPtr(), EmployeeView);
-    Number<CCPayItem>(GetPayItemListPtr(), AllRecordsView);
+    Number<CPayrollEmployee>(EmployeeView);
+    Number<CCPayItem>(AllRecordsView);
     MarkPaychecksFrom(first);
 }
 

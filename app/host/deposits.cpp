@@ -25,7 +25,7 @@ namespace {
 
 // For each date on which the service withdrew money: whether any of it was for deposits.
 std::map<DateType32, bool> Withdrawals(std::int32_t depositItem) {
-    DQEWrapper query = rows::Select(RowKind::LiabilityPaymentLines, {Col::Date, Col::PayItem});
+    DQEWrapper query = DQE::Select({RowKind::LiabilityPaymentLines}, {Col::Date, Col::PayItem});
     query.SetStatement(Col::OnService, SelectOp::Equal, true);
     std::map<DateType32, bool> days;
     for (bool row = rows::Run(query); row; row = query.Next()) {
@@ -37,7 +37,7 @@ std::map<DateType32, bool> Withdrawals(std::int32_t depositItem) {
 
 // Adds the pay dates without any withdrawal. They occur when the service pays neither deposits nor taxes.
 void AddPayDates(std::map<DateType32, bool>& days) {
-    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Date});
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {Col::Date});
     query.SetStatement(Col::OnService, SelectOp::Equal, true);
     for (bool row = rows::Run(query); row; row = query.Next()) days.try_emplace(query.GetDateType(0), false);
 }
@@ -46,7 +46,7 @@ std::int32_t DepositItem() { return CCPayItem().FindSpecialPayItem(DirectDeposit
 
 DQEWrapper PaycheckLines(bool ofVoids) {
     DQEWrapper query =
-        rows::Select(RowKind::PaycheckLines, {Col::Transaction, Col::Employee, Col::Amount, Col::Date, Col::EverSent});
+        DQE::Select({RowKind::PaycheckLines}, {Col::Transaction, Col::Employee, Col::Amount, Col::Date, Col::EverSent});
     query.SetStatement(Col::IsVoid, SelectOp::Equal, ofVoids);
     query.SetSorting(Col::Transaction, DQE::Ascending);
     return query;
@@ -114,8 +114,7 @@ WaitingDeposits ReadWaitingDeposits() {
 bool AnyDepositIsAhead() {
     DQEWrapper query = DepositLines();
     query.SetStatement(Col::Date, SelectOp::AtLeast, GetSystemDate());
-    query.SetExistsOnly();
-    return rows::Run(query);
+    return rows::Exist(query);
 }
 
 void WaitingDeposits::LeaveOutKnown(const PaychecksAtService& reported) {
@@ -146,7 +145,7 @@ std::vector<UnpaidDeposit> DepositsVoidedTooLate() {
 }
 
 DateType32 NewestVoidThatMayBeTooLate() {
-    DQEWrapper query = rows::Select(RowKind::PaycheckLines, {});
+    DQEWrapper query = DQE::Select({RowKind::PaycheckLines}, {});
     query.SetSelect(Col::Date, DQE::Largest);
     query.SetStatement(Col::IsVoid, SelectOp::Equal, true);
     query.SetStatement(Col::PayItem, SelectOp::Equal, DepositItem());

@@ -2,6 +2,7 @@
 
 #include "app/host/editchecks.h"
 #include "app/host/employeefields.h"
+#include "app/host/failures.h"
 #include "foundation/deletedlogs.h"
 #include "host/commandhub/runner.h"
 #include "host/filingbridge/blobs.h"
@@ -11,7 +12,7 @@
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/postings/liability.h"
 #include "host/postings/paycheck.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
@@ -27,12 +28,14 @@
 #include "sync/payrollservicehelper.h"
 #include "updates/paystubstore.h"
 
+#include <algorithm>
+
 namespace host {
 namespace {
 
 EditResult InUse() { return {EditOutcome::InUse, 0, "Another user is changing it. Try again in a moment."}; }
 EditResult Failed(std::int32_t code = 0) {
-    return {EditOutcome::Failed, code, "The company file could not be written."};
+    return {EditOutcome::Failed, code, "The company file could not be written. " + WhyNotWritten()};
 }
 EditResult NotChecked() { return {EditOutcome::Failed, E_FAIL, "The company file could not be read."}; }
 EditResult Finish(RollbackOnExit& edit) { return edit.Commit() ? EditResult() : Failed(); }
@@ -193,12 +196,8 @@ bool HasTransactions(ColumnId column, const CAbstractEdListElement& record) {
 }
 
 bool HasEmployees(const CCPayItem& item) {
-    EdListViewIter employees(GetNameListPtr(), EmployeeView, ShowInactive);
-    CPayrollEmployee employee;
-    for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
-        if (employee.PayItemInUse(item)) return true;
-    }
-    return false;
+    return std::ranges::any_of(Records<CPayrollEmployee>(EmployeeView, ShowInactive),
+                               [&](const CPayrollEmployee& employee) { return employee.PayItemInUse(item); });
 }
 
 } // namespace

@@ -104,7 +104,7 @@ std::uint32_t WriteCheckFor(const TaxKind* kind, const TaxPeriod& period, Liabil
     liability = *found;
     const std::optional<std::uint32_t> id = EFP::NewFilingId();
     const std::uint32_t check = id ? WriteCheck(liability, *id, BusinessDayFrom(IncDate(GetSystemDate()))) : 0;
-    if (check == 0) reason = "The liability check could not be saved. Try again.";
+    if (check == 0) reason = "The liability check could not be saved. " + WhyNotWritten();
     return check;
 }
 
@@ -168,7 +168,7 @@ std::int32_t SizeOf(const ByteArray& data) { return static_cast<std::int32_t>(da
 
 // Returns the check for the liability if the tax service has brought it back, without its e-file data, or else 0.
 std::uint32_t FindReturnedCheck(const Liability& liability, DateType32 date) {
-    DQEWrapper query = rows::Select(RowKind::LiabilityPaymentLines, {Col::Transaction, Col::PayItem, Col::Amount});
+    DQEWrapper query = DQE::Select({RowKind::LiabilityPaymentLines}, {Col::Transaction, Col::PayItem, Col::Amount});
     query.SetStatement(Col::EfpServerId, SelectOp::Equal, 0);
     query.SetStatement(Col::View, SelectOp::Equal, TVIEW_LIABCHECK);
     query.SetStatement(Col::Date, SelectOp::Equal, date);
@@ -219,7 +219,7 @@ bool Enter(const EfeReceipt& receipt) {
     const TaxFormKind* const form = receipt.isPayment ? nullptr : TaxFormKindWithRules(receipt.rulesId);
     if (!tax && !form) return false;
     if (!(tax ? EnterCheck(*tax, receipt) : EnterForm(*form, receipt)))
-        throw std::runtime_error("A payment or form could not be saved. Try again.");
+        throw std::runtime_error("A payment or form could not be saved. " + WhyNotWritten());
     return true;
 }
 

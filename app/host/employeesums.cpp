@@ -1,6 +1,6 @@
 #include "app/host/employeesums.h"
 
-#include "host/hostbase/query.h"
+#include "host/hostbase/select.h"
 #include "host/journalengine/transtag.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/ytdrecords.h"
@@ -43,10 +43,7 @@ void AddRecordsWithoutLines(VerifyEmpYTDMap& employees) {
 
 std::optional<VerifyEmpYTDMap> SumPayrollOfEmployees() {
     const ReadWatch reads;
-    DQEWrapper query;
-    query.SetTrans(RowKind::Paychecks);
-    query.SetTrans(RowKind::Adjustments);
-    query.SetSelect(Col::Transaction);
+    DQEWrapper query = DQE::Select({RowKind::Paychecks, RowKind::Adjustments}, {Col::Transaction});
     query.SetSorting(Col::Transaction, DQE::Ascending);
     if (!query.DoQuery().Succeeded()) return {};
 

@@ -17,7 +17,7 @@ namespace host {
 namespace {
 
 DQEWrapper LateQuery(std::uint8_t everSent, bool isVoid) {
-    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Date, Col::Transaction, Col::Employee});
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {Col::Date, Col::Transaction, Col::Employee});
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     query.SetStatement(Col::EverSent, SelectOp::Equal, everSent);
     query.SetStatement(Col::IsVoid, SelectOp::Equal, isVoid);

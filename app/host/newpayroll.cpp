@@ -1,14 +1,13 @@
 #include "app/host/newpayroll.h"
 
+#include "app/host/failures.h"
 #include "app/host/paycheckquery.h"
 #include "app/host/paydates.h"
-#include "app/host/readfailure.h"
 #include "app/host/unfinishedstep.h"
 #include "app/host/waitingpayroll.h"
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/postings/paycheck.h"
-#include "host/recordstore/lists.h"
-#include "host/storehost/companyfile.h"
+#include "host/recordstore/records.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
@@ -34,7 +33,7 @@ struct LastPaycheck {
 // been recreated with a new date.
 std::vector<LastPaycheck> LastPaychecks() {
     DQEWrapper query =
-        rows::Select(RowKind::Paychecks, {Col::Transaction, Col::Employee, Col::IsVoid, Col::Date, Col::PayPeriodEnd});
+        DQE::Select({RowKind::Paychecks}, {Col::Transaction, Col::Employee, Col::IsVoid, Col::Date, Col::PayPeriodEnd});
     query.SetSorting(Col::PayPeriodEnd, DQE::Descending);
     query.SetSorting(Col::IsVoid, DQE::Ascending);
     query.SetSorting(Col::Transaction, DQE::Ascending);
@@ -68,7 +67,7 @@ bool Fail(NewPayroll& payroll, std::string reason) {
 }
 
 bool FailToWrite(NewPayroll& payroll) {
-    return Fail(payroll, "The company file could not be written. " + CompanyFile::LastError());
+    return Fail(payroll, "The company file could not be written. " + WhyNotWritten());
 }
 
 // Includes those that no send takes any more, unless the service may have paid them.
@@ -95,7 +94,7 @@ bool ReplaceUnpaidDeposits(NewPayroll& payroll) {
 bool IsPaidByDeposit(const CPayrollEmployee& employee) {
     if (employee.GetUseDirDep()) return true;
     if (employee.GetNumDirDep() == 0) return false;
-    DQEWrapper query = rows::Select(RowKind::PaycheckLines, {Col::Line});
+    DQEWrapper query = DQE::Select({RowKind::PaycheckLines}, {Col::Line});
     query.SetStatement(Col::Employee, SelectOp::Equal, employee.GetRecNum());
     query.SetStatement(Col::PayItem, SelectOp::Equal, CCPayItem().FindSpecialPayItem(DirectDeposit).GetRecNum());
     query.SetExistsOnly();
@@ -157,9 +156,7 @@ bool PayAgain(NewPayroll& payroll, const LastPaycheck& last, const CheckedPayDat
 void AddNewEmployees(NewPayroll& payroll, const std::vector<LastPaycheck>& paychecks, DateType32 firstDay,
                      DateType32 payDate) {
     const ReadWatch reads;
-    EdListViewIter people(GetNameListPtr(), EmployeeView, HideInactive);
-    CPayrollEmployee employee;
-    for (people.First(employee); employee.IsValid(); people.Next(employee)) {
+    for (const CPayrollEmployee& employee : Records<CPayrollEmployee>(EmployeeView, HideInactive)) {
         if (std::ranges::count(paychecks, employee.GetRecNum(), &LastPaycheck::employee) != 0) continue;
         if (HasLeftBefore(firstDay, employee) || employee.GetHireDate() > payDate) continue;
         payroll.unpaid.push_back({employee.GetName().str(), UnpaidEmployee::Reason::NoPaycheckToCopy});
@@ -205,9 +202,7 @@ bool NextPayrollReplacesDeposits() { return !DepositsToReplace().empty(); }
 bool AnyoneUsesDirectDeposit() {
     const DateType32 firstDay = IncDate(DayBeforeNextPeriod());
     const ReadWatch reads;
-    EdListViewIter people(GetNameListPtr(), EmployeeView, HideInactive);
-    CPayrollEmployee employee;
-    for (people.First(employee); employee.IsValid(); people.Next(employee))
+    for (const CPayrollEmployee& employee : Records<CPayrollEmployee>(EmployeeView, HideInactive))
         if (!HasLeftBefore(firstDay, employee) && IsPaidByDeposit(employee)) return true;
     if (reads.Failed()) throw ReadFailure("The list of employees");
     return false;

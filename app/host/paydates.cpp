@@ -2,7 +2,7 @@
 
 #include "app/host/paycheckquery.h"
 #include "app/host/unrecordedpayroll.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
 #include "service/psdates.h"
@@ -17,15 +17,14 @@ constexpr std::int32_t daysAhead = 7;
 constexpr std::int32_t payPeriodDays = 14;
 
 bool HasPayroll(DateType32 day) {
-    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {Col::Transaction});
     query.SetStatement(Col::Date, SelectOp::Equal, day);
-    query.SetExistsOnly();
-    return rows::Run(query);
+    return rows::Exist(query);
 }
 
 // Void paychecks are left out.
 DateType32 NewestOfPaid(ColumnId date) {
-    DQEWrapper query = rows::Select(RowKind::Paychecks, {});
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {});
     query.SetSelect(date, DQE::Largest);
     query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
     return rows::Run(query) ? query.GetDateType(0) : DateType32();
@@ -38,11 +37,10 @@ DateType32 FreeBusinessDayFrom(DateType32 day) {
 
 // Whether paychecks of a later quarter are sent or wait to be sent.
 bool HasServicePayrollAfter(std::int32_t quarter) {
-    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {Col::Transaction});
     query.SetStatement(Col::Date, SelectOp::Greater, QuarterToDate(quarter, LastDayOfPeriod));
     query.SetStatement(Col::OnlineState, SelectOp::Greater, ONLINE_NOT_TO_SEND);
-    query.SetExistsOnly();
-    return rows::Run(query);
+    return rows::Exist(query);
 }
 
 // The service takes no paycheck of a quarter before one that it has paychecks of, even if those are void.
@@ -58,20 +56,17 @@ DateType32 EarliestPayDate() { return std::max(DateAdd(GetSystemDate(), daysAhea
 DateType32 RegularPayDateAfter(DateType32 paidUntil) { return DateAdd(paidUntil, payPeriodDays + daysToPayDate); }
 
 bool HasBeenPaid(const CPayrollEmployee& employee) {
-    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {Col::Transaction});
     query.SetStatement(Col::Employee, SelectOp::Equal, employee.GetRecNum());
     query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
-    query.SetExistsOnly();
-    return rows::Run(query);
+    return rows::Exist(query);
 }
 
 // Returns the first day from `first` on at which anybody works here who has been paid before, or `last` if that is
 // sooner.
 DateType32 NextWorkingDay(DateType32 first, DateType32 last) {
     const ReadWatch reads;
-    EdListViewIter people(GetNameListPtr(), EmployeeView, HideInactive);
-    CPayrollEmployee employee;
-    for (people.First(employee); employee.IsValid() && first < last; people.Next(employee)) {
+    for (const CPayrollEmployee& employee : Records<CPayrollEmployee>(EmployeeView, HideInactive)) {
         const DateType32 day = std::max(first, employee.GetHireDate());
         if (day < last && !HasLeftBefore(day, employee) && HasBeenPaid(employee)) last = day;
     }
@@ -82,7 +77,7 @@ DateType32 NextWorkingDay(DateType32 first, DateType32 last) {
 } // namespace
 
 DateType32 NewestPayDate() {
-    DQEWrapper query = rows::Select(RowKind::Paychecks, {});
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {});
     query.SetSelect(Col::Date, DQE::Largest);
     return rows::Run(query) ? query.GetDateType(0) : DateType32();
 }

@@ -1,6 +1,6 @@
 #include "app/host/signin.h"
 
-#include "app/host/readfailure.h"
+#include "app/host/failures.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/filingbridge/subscriptionstatus.h"
 #include "host/small/cloudgate.h"

@@ -3,6 +3,7 @@
 #include "app/host/paycheckquery.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/filingbridge/eferecords.h"
+#include "host/hostbase/select.h"
 #include "host/hostbase/states.h"
 #include "host/journalengine/views.h"
 #include "host/ledgerentries/payitem.h"
@@ -51,11 +52,9 @@ using Balances = std::map<std::int32_t, std::map<std::int32_t, Balance>>; // by 
 // A liability is booked as a negative amount and its payment as a positive one.
 Balances BalancesBefore(DateType32 date) {
     enum Selected { DateColumn, ItemColumn, AmountColumn, WageBaseColumn, HalfColumn };
-    DQEWrapper query;
-    for (const std::int32_t kind : {RowKind::PaycheckLines, RowKind::AdjustmentLines, RowKind::LiabilityPaymentLines})
-        query.SetTrans(kind);
-    for (const ColumnId column : {Col::EffectiveDate, Col::PayItem, Col::Amount, Col::WageBase, Col::CompanyPaidHalf})
-        query.SetSelect(column);
+    DQEWrapper query =
+        DQE::Select({RowKind::PaycheckLines, RowKind::AdjustmentLines, RowKind::LiabilityPaymentLines},
+                    {Col::EffectiveDate, Col::PayItem, Col::Amount, Col::WageBase, Col::CompanyPaidHalf});
     query.SetStatement(Col::EffectiveDate, SelectOp::Less, date);
     if (!query.DoQuery().Succeeded()) FailRead();
     Balances balances;
@@ -71,7 +70,7 @@ Balances BalancesBefore(DateType32 date) {
 // Returns the months with paychecks that wait to be sent, or that a failed update has brought without the service's
 // withdrawals.
 std::set<std::int32_t> MonthsWithUnsettledPaychecks() {
-    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::EffectiveDate});
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {Col::EffectiveDate});
     query.SetStatement(Col::EffectiveDate, SelectOp::AtLeast, PSGetLastValidServiceDate()); // others are never sent
     const auto waits = query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     const std::uint32_t nextId = GetPPayrollDynPrefs()->GetServerNextPayCheckID();
@@ -130,9 +129,7 @@ std::vector<Liability> OpenLiabilities() {
 }
 
 void AppendChecks(std::vector<TaxSubmission>& submissions) {
-    DQEWrapper query;
-    query.SetTrans(RowKind::LiabilityPayments);
-    query.SetSelect(Col::Transaction);
+    DQEWrapper query = DQE::Select({RowKind::LiabilityPayments}, {Col::Transaction});
     query.SetStatement(Col::EfpServerId, SelectOp::NotEqual, 0);
     if (!query.DoQuery().Succeeded()) FailRead();
     for (bool row = query.First(); row; row = query.Next()) {

@@ -1,6 +1,6 @@
 #include "app/host/unfinishedstep.h"
 
-#include "app/host/readfailure.h"
+#include "app/host/failures.h"
 #include "host/hostbase/dates.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/failedreads.h"

@@ -1,6 +1,6 @@
 #include "app/host/unrecordedpayroll.h"
 
-#include "app/host/readfailure.h"
+#include "app/host/failures.h"
 #include "exchange/payrollupdateresponsesummary.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/ofxmodel/objects.h"

@@ -1,6 +1,6 @@
 #include "app/host/vendorpayments.h"
 
-#include "app/host/readfailure.h"
+#include "app/host/failures.h"
 #include "app/host/unfinishedstep.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/text.h"

@@ -19,35 +19,28 @@ namespace {
 using EmployeeManagement::SubscriptionDrivenBehaviors;
 
 DQEWrapper CountingPaychecks() {
-    DQEWrapper query = rows::Select(RowKind::Paychecks, {});
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {});
     query.SetSelect(Col::Transaction, DQE::Count);
     return query;
 }
 
 std::int32_t CountOf(DQEWrapper& query) { return rows::Run(query) ? query.GetInt(0) : 0; }
 
-// Selects the lines of direct deposits that the service has not confirmed.
-DQEWrapper NewDeposits() {
-    DQEWrapper lines = rows::Select(RowKind::PaycheckLines, {Col::Transaction});
+// Neither usage data nor the background upload includes direct deposits that the service has not confirmed.
+void LeaveOutNewDeposits(DQEWrapper& query) {
+    DQEWrapper lines = DQE::Select({RowKind::PaycheckLines}, {Col::Transaction});
     lines.SetStatement(Col::PayItem, SelectOp::Equal, CCPayItem().FindSpecialPayItem(DirectDeposit).GetRecNum());
     lines.SetStatement(Col::EverSent, SelectOp::NotEqual, EverSent);
-    return lines;
-}
-
-// Neither usage data nor the background upload includes these.
-void LeaveOutNewDeposits(DQEWrapper& query) {
-    DQEWrapper lines = NewDeposits();
     std::vector<std::int32_t> deposits;
     for (bool row = rows::Run(lines); row; row = lines.Next()) deposits.push_back(lines.GetInt(0));
     query.SetStatement(Col::Transaction, SelectOp::NotIn, InList(deposits));
 }
 
 bool ChecksWait() {
-    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {Col::Transaction});
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     LeaveOutNewDeposits(query);
-    query.SetExistsOnly();
-    return rows::Run(query);
+    return rows::Exist(query);
 }
 
 std::int32_t PaycheckCount() {
@@ -84,15 +77,14 @@ MissingPayrollWatch::MissingPayrollWatch() : m_paychecks(PaycheckCount()) {}
 bool MissingPayrollWatch::ServiceHadMore() const { return PaycheckCount() != m_paychecks; }
 
 bool ServiceMayHavePaid() {
-    DQEWrapper query = rows::Select(RowKind::PaycheckLines, {Col::Transaction});
+    DQEWrapper query = DQE::Select({RowKind::PaycheckLines}, {Col::Transaction});
     SelectDepositsToPay(query);
     query.SetStatement(Col::EverSent, SelectOp::Equal, SentUnanswered);
-    query.SetExistsOnly();
-    return rows::Run(query);
+    return rows::Exist(query);
 }
 
 std::int32_t UnmarkedPaychecks(DateType32 date) {
-    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::ServiceId});
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {Col::ServiceId});
     query.SetStatement(Col::Date, SelectOp::Equal, date);
     std::int32_t count = 0;
     for (bool row = rows::Run(query); row; row = query.Next(), ++count) {
@@ -102,22 +94,20 @@ std::int32_t UnmarkedPaychecks(DateType32 date) {
 }
 
 bool TooOldPaychecksWait() {
-    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {Col::Transaction});
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     query.SetStatement(Col::EffectiveDate, SelectOp::Less, PSGetLastValidServiceDate());
-    query.SetExistsOnly();
-    return rows::Run(query);
+    return rows::Exist(query);
 }
 
 bool VoidsOfSentPaychecksWait() {
-    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
+    DQEWrapper query = DQE::Select({RowKind::Paychecks}, {Col::Transaction});
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     query.SetStatement(Col::EverSent, SelectOp::Equal, EverSent);
     query.SetStatement(Col::OnService, SelectOp::Equal, true);
     query.SetStatement(Col::IsVoid, SelectOp::Equal, true);
     query.SetStatement(Col::Date, SelectOp::AtLeast, PSGetLastValidServiceDate()); // no send takes older ones
-    query.SetExistsOnly();
-    return rows::Run(query);
+    return rows::Exist(query);
 }
 
 std::int32_t PaychecksNotUploaded() {

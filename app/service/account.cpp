@@ -5,7 +5,6 @@
 
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
-#include <openssl/rand.h>
 #include <sqlite3.h>
 #include <algorithm>
 #include <cctype>
@@ -205,11 +204,7 @@ bool Account::IsSecret(std::string_view name, std::string_view secret) {
 }
 
 void Account::SetSecret(std::string_view name, std::string_view secret) {
-    std::string salt(saltSize, '\0');
-    if (RAND_bytes(reinterpret_cast<unsigned char*>(salt.data()), saltSize) != 1)
-        throw std::runtime_error(
-            "The system supplied no random numbers, so the PIN or password was not set. Try again.");
-    const std::string sealed = Sealed(secret, std::move(salt));
+    const std::string sealed = Sealed(secret, RandomBytes(saltSize));
     Query::Run(*this, "REPLACE INTO setting VALUES (?, ?)", name, Bytes{sealed});
 }
 

@@ -1,19 +1,9 @@
 #pragma once
-// Random numbers for what others must not guess: user IDs, keys and tickets.
-#include <openssl/rand.h>
+// Random digits for what others must not guess: PINs, user IDs, keys and tickets.
+#include "host/windows/crypto.h"
 
-#include <cstddef>
-#include <cstdint>
-#include <stdexcept>
-#include <string>
-
-inline std::string RandomDigits(std::size_t count) {
-    std::string digits;
-    while (digits.size() < count) {
-        std::uint32_t number = 0;
-        if (RAND_bytes(reinterpret_cast<unsigned char*>(&number), sizeof number) != 1)
-            throw std::runtime_error("The system supplied no random numbers. Try again.");
-        digits += static_cast<char>('0' + number % 10);
-    }
+inline std::string RandomDigits(std::uint32_t count) {
+    std::string digits = RandomBytes(count);
+    for (char& digit : digits) digit = static_cast<char>('0' + static_cast<unsigned char>(digit) % 10);
     return digits;
 }

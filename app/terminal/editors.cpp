@@ -10,7 +10,7 @@
 #include "host/hostbase/states.h"
 #include "host/hostbase/typedamount.h"
 #include "host/ledgerentries/name.h"
-#include "host/recordstore/lists.h"
+#include "host/recordstore/records.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/editors.h"
 #include "host/wagecalc/employee.h"
@@ -57,9 +57,7 @@ std::vector<std::int32_t> PrintEmployees(const std::string& title) {
     std::cout << "\n[" << title << "]\n";
     const ReadWatch reads;
     std::vector<std::int32_t> records;
-    EdListViewIter people(GetNameListPtr(), EmployeeView, ShowInactive);
-    CPayrollEmployee employee;
-    for (people.First(employee); employee.IsValid(); people.Next(employee)) {
+    for (const CPayrollEmployee& employee : Records<CPayrollEmployee>(EmployeeView, ShowInactive)) {
         records.push_back(employee.GetRecNum());
         std::cout << std::setw(4) << records.size() << "  " << employee.GetName().str() << "\n";
     }
@@ -232,9 +230,7 @@ void EnterEarlierPayOf(Answers& answers, std::int32_t record) {
     const CPayrollEmployee employee(record);
     Fields fields{{"date of the last of these paychecks", ""}};
     std::vector<std::int32_t> records;
-    EdListViewIter items(GetPayItemListPtr(), AllRecordsView, HideInactive);
-    CCPayItem item;
-    for (items.First(item); item.IsValid(); items.Next(item)) {
+    for (const CCPayItem& item : Records<CCPayItem>(AllRecordsView, HideInactive)) {
         if (item.IsDirDep()) continue;
         fields.push_back({item.GetName().str(), ""});
         records.push_back(item.GetRecNum());
@@ -281,6 +277,25 @@ bool EditEmployeeList(Answers& answers) { return PickEmployees(answers, "employe
 
 bool EnterEarlierPay(Answers& answers) {
     return PickEmployees(answers, "ytd_setup", "Earlier pay that this file lacks", false, EnterEarlierPayOf);
+}
+
+bool AskForAgencySignIn(Answers& answers, Values& values) {
+    const std::string window = "dialog agency_sign_in";
+    if (values.contains("refused")) std::cout << "The agency refused the sign-in.\n";
+    std::cout << "Sign in at the agency " << values["agency"] << " (" << window << ").\n";
+    if (!answers.OpenOrCancel(window, "the sign-in is cancelled")) return false;
+    values["user"] = answers.Line(window, "User: ").value_or("");
+    if (values["user"].empty()) return false;
+    values["password"] = answers.SecretLine(window, "Password: ").value_or("");
+    if (values["password"].empty()) return false;
+    while (const std::optional<std::string> line = answers.Line(window, "Remember it? (yes, no) ")) {
+        if (const auto choice = FindName({"no", "yes"}, *line, /*allowStart=*/true); choice && !line->empty()) {
+            values["remember"] = std::to_string(*choice);
+            return true;
+        }
+        answers.Refuse("Answer with yes or no.");
+    }
+    return false;
 }
 
 bool ShowFile(const std::string& command, const std::string& path) {

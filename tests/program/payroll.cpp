@@ -135,7 +135,7 @@ TEST_F(Payroll, ADamagedDeletionStopsTheSendAndSaysWhatToDo) {
 
 TEST_F(Payroll, IsWrittenWholeOrNotAtAll) {
     FillDisk();
-    Expect({"pay"}, 1, "No paycheck was written.");
+    Expect({"pay"}, 1, "failed: full. Try again; if it fails again, restore a backup copy.\nNo paycheck was written.");
     EXPECT_THAT(Payrolls(), ElementsAre(first));
     FreeDisk();
     Expect({"pay"}, 0, "All is sent.");

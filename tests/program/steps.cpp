@@ -150,6 +150,8 @@ TEST_F(Steps, InvalidArgumentsAreExplained) {
         {{"sned"}, "There is no step \"sned\". ./run help lists them.\n"},
         {{"send", "bank"},
          "There is no example company \"bank\". There are: bakery, garage, bookshop, florist, cafe.\n"},
+        {{"void", "florist", "46"},
+         "There is no example company \"46\". There are: bakery, garage, bookshop, florist, cafe.\n"},
         {{"pay", "bakery", "now"}, "pay takes one company at most.\n"},
         {{"feature", "DD"}, "feature takes a code and a status, such as: ./run feature DD TERMINATED bakery\n"},
         {{"feature", "XY", "NO"}, "There is no feature \"XY\". ./run status bakery lists them.\n"},

@@ -1,5 +1,0 @@
-#pragma once
-#include "app/commands.h"
-
-// The step "dump".
-int DumpCompany(const Arguments& arguments);

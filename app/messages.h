@@ -1,5 +1,0 @@
-#pragma once
-#include "app/commands.h"
-
-// The step "messages".
-int ShowMessages(const Arguments& arguments);

@@ -1,5 +1,0 @@
-#pragma once
-#include "app/commands.h"
-
-// The step "command".
-int RunHostCommand(const Arguments& arguments);
