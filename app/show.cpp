@@ -80,7 +80,7 @@ void ShowPeople() {
     std::cout << "\nPeople\n";
     for (const CPayrollEmployee& employee : Records<CPayrollEmployee>(EmployeeView, ShowInactive)) {
         std::printf("  %-24s %-18s %s\n", employee.GetName().c_str(), Standing(employee).c_str(),
-                    employee.GetUseDirDep() ? "direct deposit" : "check");
+                    employee.GetNumDirDep() > 0 ? "direct deposit" : "check");
     }
 }
 

@@ -90,16 +90,8 @@ bool ReplaceUnpaidDeposits(NewPayroll& payroll) {
     return true;
 }
 
-// A recovery loses the flag, but not the accounts and the earlier deposits.
-bool IsPaidByDeposit(const CPayrollEmployee& employee) {
-    if (employee.GetUseDirDep()) return true;
-    if (employee.GetNumDirDep() == 0) return false;
-    DQEWrapper query = DQE::Select({RowKind::PaycheckLines}, {Col::Line});
-    query.SetStatement(Col::Employee, SelectOp::Equal, employee.GetRecNum());
-    query.SetStatement(Col::PayItem, SelectOp::Equal, CCPayItem().FindSpecialPayItem(DirectDeposit).GetRecNum());
-    query.SetExistsOnly();
-    return rows::Run(query);
-}
+// The flag "uses direct deposit" does not count, since a recovery loses it.
+bool IsPaidByDeposit(const CPayrollEmployee& employee) { return employee.GetNumDirDep() > 0; }
 
 // Saving the paycheck divides its pay between the employee's accounts.
 bool AddDeposit(CPaycheck& paycheck) {

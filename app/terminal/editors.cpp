@@ -261,7 +261,7 @@ bool EditEmployeeTaxes(Answers& answers, Values& values) {
 
 bool EditEmployeeDeposit(Answers& answers, Values& values) {
     const std::string title =
-        "Direct deposit of " + values["employee"] + "; 1 = yes, 0 = no; no amount = the rest of the pay";
+        "Bank accounts of " + values["employee"] + "; no amount = the rest of the pay, no number = no account";
     Fields fields = FieldsOf(values);
     const auto confirm = [&] {
         return With(values, fields) == values || MayChangeBankAccounts()

@@ -82,9 +82,8 @@ public:
     //     list editor       edits a list: list (its type, see host/recordstore/lists.h)
     //     ytd_setup         takes the pay from before the company file was kept
     //     employee_taxes    employee, tab (an EmpTaxTabIDType), and every setting by its name
-    //     employee_deposit  employee, "paid by direct deposit" ("1" or "0"), and for each account "account 1 amount",
-    //                       "account 1 bank", "account 1 kind" (checking or savings), "account 1 number" and
-    //                       "account 1 routing number"
+    //     employee_deposit  employee, and for each account "account 1 amount", "account 1 bank", "account 1 kind"
+    //                       (checking or savings), "account 1 number" and "account 1 routing number"
     virtual bool Dialog(const std::string& name, Values& values) = 0;
     // The other windows of the application.
     virtual std::span<const WindowInfo> OpenWindows();

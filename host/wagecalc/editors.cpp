@@ -117,14 +117,12 @@ bool Edit(const char* dialog, Values& values, const std::function<std::string()>
 
 // --- direct deposit
 
-constexpr const char* usesDeposit = "paid by direct deposit";
-
 std::string AccountField(std::int16_t index, const char* field) {
     return "account " + std::to_string(index + 1) + " " + field;
 }
 
 Values DepositValues(const Employee& employee, std::int16_t accounts) {
-    Values values{{"employee", employee.GetName().str()}, {usesDeposit, employee.GetUseDirDep() ? "1" : "0"}};
+    Values values{{"employee", employee.GetName().str()}};
     for (std::int16_t i = 0; i < accounts; ++i) {
         values[AccountField(i, "amount")] =
             i < employee.GetNumDirDep() ? Money2Str(employee.GetDirDepAcct(i).amount).str() : "";
@@ -168,14 +166,9 @@ std::string TakeDeposit(Values& values, std::int16_t shown, Employee& employee) 
         if (std::string objection = ReadAccount(values, i, accounts.emplace_back()); !objection.empty())
             return objection;
     }
-    const std::string& uses = values[usesDeposit];
-    if (uses != "0" && uses != "1") return "Enter 1 if the employee is paid by direct deposit, and 0 if not.";
-    if (uses == "1" && accounts.empty()) return "Direct deposit needs a bank account. Enter its number.";
-    // The accounts go with the flag. An employee who has only accounts still gets deposits: a recovery loses the flag.
-    if (uses == "0" && employee.GetUseDirDep()) accounts.clear();
     const bool removed = std::ssize(accounts) < employee.GetNumDirDep(); // maybe the one that got the rest of the pay
     if (removed && !accounts.empty()) accounts.back().amount = refBalEmptyDollar;
-    employee.SetUseDirDep(uses == "1");
+    employee.SetUseDirDep(!accounts.empty());
     employee.SetNumDirDep(static_cast<std::int16_t>(accounts.size()));
     for (std::int16_t i = 0; const DirDepAcctTag& account : accounts) employee.SetDirDepAcct(i++, account);
     return "";

@@ -24,8 +24,8 @@ VXPEditEmpTaxResult VXPEditEmpTaxes(const void* form, std::int32_t mode, CPayrol
                                     EmpTaxTabIDType tab);
 
 // Shows the dialog "employee_deposit" with the employee's bank accounts and an empty one. An account whose number is
-// emptied is removed, and so are all when direct deposit is switched off. Returns whether the object was changed; the
-// caller saves it.
+// emptied is removed, and without any the employee gets checks. Returns whether the object was changed; the caller
+// saves it.
 bool VXPEditEmpDirectDeposit(CPayrollEmployee& employee);
 
 // Shows the dialog "ytd_setup", for pay that this file lacks.

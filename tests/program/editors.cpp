@@ -73,10 +73,9 @@ TEST_F(TerminalEditors, TheTaxEditorSaysWhenItsSaveFails) {
 }
 
 TEST_F(TerminalEditors, OnlyAValidBankAccountIsTaken) {
-    const std::string account = "type 2 Harbor Savings\ntype 3 savings\ntype 4 4711\ntype 5 021000021\ntype 6 1\n";
+    const std::string account = "type 2 Harbor Savings\ntype 3 savings\ntype 4 4711\ntype 5 021000021\n";
     const std::pair<const char*, const char*> wrong[] = {
         {"type 5 021000022", "routing number is not valid"},
-        {"type 4", "needs a bank account"},
         {"type 4 47x11", "number is not valid"},
         {"type 1 -5", "must be a sum"},
         {"type 1 101%", "must be a sum"},
@@ -102,6 +101,10 @@ TEST_F(TerminalEditors, OnlyAValidBankAccountIsTaken) {
     EXPECT_TRUE(VXPEditEmpDirectDeposit(employee));
     EXPECT_EQ(employee.GetNumDirDep(), 1);
     EXPECT_FALSE(employee.GetDirDepAcct(0).amount.IsNonZero());
+    employee.SetUseDirDep(0); // as after a recovery
+    TypedDesk ending(TypedDesk::Typed, "type 4\nok\n");
+    EXPECT_TRUE(VXPEditEmpDirectDeposit(employee));
+    EXPECT_EQ(employee.GetNumDirDep(), 0);
 }
 
 TEST_F(TerminalEditors, WithAPinNoBankAccountChangesUntilTheServiceHasCheckedIt) {

@@ -85,7 +85,7 @@ TEST_F(Update, ThePayrollAfterAReturnedDepositFollowsTheOwnersChanges) {
         return "form 31458\nclick 31459 " + row + "\npress 31460\ndialog employee_deposit\n" + line +
                "\nok\nbox 0\n"; // the PIN was accepted
     };
-    const std::string newAccount = edit("2", "type 4 4711"), byCheck = edit("6", "type 11 0");
+    const std::string newAccount = edit("2", "type 4 4711"), byCheck = edit("6", "type 4");
     const std::string hasLeft = "dialog employees\nedit 8\ndialog employee\ntype 12 03/05/2025\nok\n"
                                 "dialog employees\nclose\n";
     EXPECT_EQ(Pipe({"employees", "accounts"}, newAccount + byCheck + "form 31458\npress 51\n").code, 0);
