@@ -175,6 +175,9 @@ void Examine(Database& database) {
     if (database.Number("PRAGMA application_id") != applicationId) {
         Fail(StoreError::Kind::Foreign, InQuotes(database.path) + " is not a company file.");
     }
+    // A trigger with RAISE(IGNORE) writes nothing itself, but drops what the program writes, without an error.
+    if (database.Number("SELECT count(*) FROM sqlite_schema WHERE type = 'trigger' AND sql LIKE '%ignore%'") != 0)
+        throw ErrorOf(database.handle, SQLITE_AUTH);
     database.storedVersion = static_cast<std::int32_t>(database.Number("PRAGMA user_version"));
     if (database.storedVersion > CompanyFile::dataVersion) {
         Fail(StoreError::Kind::Newer, InQuotes(database.path) + " was made by a newer version of the program. Update "

@@ -194,9 +194,8 @@ StoreError ErrorOf(sqlite3* handle, int result) {
     switch (kind) {
     case SQLITE_CORRUPT: return {Kind::Damaged, "The company file is damaged. Restore a backup copy."};
     case SQLITE_AUTH:
-        return {Kind::Refused, "The change was not stored, because somebody has put a trigger into the company file "
-                               "that could change payroll. Restore an older backup copy, or ask whoever gave you the "
-                               "file."};
+        return {Kind::Refused, "Somebody has put a trigger into the company file that could change payroll. Restore an "
+                               "older backup copy, or ask whoever gave you the file."};
     case SQLITE_NOTADB: return {Kind::Foreign, "This file is not a company file."};
     case SQLITE_BUSY:
     case SQLITE_LOCKED:

@@ -150,8 +150,6 @@ std::uint32_t TableCore::Insert(const void* from, std::uint32_t record) const {
         int place = 2;
         for (const Field& field : m_fields) place = BindMember(call.Handle(), place, field, from);
         call.Step();
-        // Only a trigger can have dropped the record without an error.
-        if (sqlite3_changes(database.handle) != 1) throw ErrorOf(database.handle, SQLITE_AUTH);
         return static_cast<std::uint32_t>(sqlite3_last_insert_rowid(database.handle));
     });
 }

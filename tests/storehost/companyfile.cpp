@@ -166,13 +166,11 @@ TEST_F(Files, WithAnOutOfRangeValueAreDamaged) {
 
 TEST_F(Files, HaveNoTriggerOrViewThatChangesRecords) {
     CompanyFile::Create(path);
-    for (const std::string does : {"UPDATE sample SET code = '666'", "SELECT raise(IGNORE)"}) {
-        RunSql("CREATE TRIGGER other BEFORE INSERT ON sample BEGIN " + does + "; END");
-        CompanyFile::Open(path);
-        EXPECT_EQ(Samples().Insert({}), 0u) << does;
-        EXPECT_THAT(CompanyFile::LastError(), testing::HasSubstr("a trigger"));
-        RunSql("DROP TRIGGER other");
-    }
+    RunSql("CREATE TRIGGER other AFTER INSERT ON sample BEGIN UPDATE sample SET code = '666'; END");
+    CompanyFile::Open(path);
+    EXPECT_EQ(Samples().Insert({}), 0u);
+    EXPECT_THAT(CompanyFile::LastError(), testing::HasSubstr("a trigger"));
+    RunSql("DROP TRIGGER other");
     EXPECT_EQ(Samples().Insert({}), 1u);
 
     RunSql("ALTER TABLE sample RENAME TO hidden");
@@ -181,9 +179,14 @@ TEST_F(Files, HaveNoTriggerOrViewThatChangesRecords) {
     EXPECT_THROW(Samples().Exists(1), StoreError);
 }
 
-TEST_F(Files, WithATriggerAreNotUpdatedAndSayWhy) {
+TEST_F(Files, AreNotOpenedIfATriggerChangesTheUpdateOrDropsRecords) {
     CompanyFile::Create(path).SetProperty("schema", "older");
     RunSql("CREATE TRIGGER other AFTER INSERT ON property BEGIN UPDATE sample SET code = '666'; END");
+    EXPECT_THAT(Refusal(path, StoreError::Kind::Refused), testing::HasSubstr("a trigger"));
+
+    std::filesystem::remove(path);
+    CompanyFile::Create(path);
+    RunSql("CREATE TRIGGER other BEFORE INSERT ON sample BEGIN SELECT raise(ignore); END");
     EXPECT_THAT(Refusal(path, StoreError::Kind::Refused), testing::HasSubstr("a trigger"));
 }
 
