@@ -213,6 +213,8 @@ std::string TakeCompany(const Command& command, Arguments& arguments) {
     if (!command.company) return "";
     if (command.mostArguments == 0 && arguments.size() > 1)
         throw UsageError(std::string(command.name) + " takes one company at most.");
+    if (arguments.size() > 1 && std::any_of(arguments.begin(), arguments.end() - 1, state::IsCompany))
+        throw UsageError("The company comes last: ./run " + std::string(command.name) + " " + command.arguments);
     // What follows the step's own arguments is meant as a company, also if none has that name.
     const bool isNamed =
         arguments.size() > command.mostArguments || (!arguments.empty() && state::IsCompany(arguments.back()));

@@ -23,8 +23,10 @@ void OpenAccounts() {
     if (!CTaxTable::GetTaxTable()) throw NoTaxTable(); // the window would not open
     const Connection connection;
     Terminal().SupplyPin(Connection::Pin()); // confirms a change
+    const FailureWatch changes;
     DirectDepositWindow(0);
     host::RunMessages(); // the window is not modal, and is worked here
+    if (changes.Failed()) std::cout << "Why a change could not be saved: " << CompanyFile::LastError() << "\n";
     if (!Terminal().HasShownForm()) throw ReadFailure("The list of employees");
 }
 
@@ -35,11 +37,9 @@ int EditEmployees(const Arguments& arguments, const std::string& company) {
     if (!arguments.empty() && !accounts && !earlierPay)
         throw UsageError("employees takes accounts or earlier-pay, and one company at most.");
     const state::Session session(company);
-    const FailureWatch edits;
     if (accounts) OpenAccounts();
     else if (earlierPay) DoSetupYTD();
     else EdListDoEdit(GetNameListPtr(), listEditorMode);
-    if (edits.Failed()) std::cout << CompanyFile::LastError() << "\n"; // the windows don't say why
     const ReadWatch reads;
     ShowPeople();
     if (reads.Failed()) throw ReadFailure("The list of employees");
