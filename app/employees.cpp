@@ -26,8 +26,8 @@ void OpenAccounts() {
     const FailureWatch changes;
     DirectDepositWindow(0);
     host::RunMessages(); // the window is not modal, and is worked here
-    if (changes.Failed()) std::cout << "Why a change could not be saved: " << CompanyFile::LastError() << "\n";
     if (!Terminal().HasShownForm()) throw ReadFailure("The list of employees");
+    if (changes.Failed()) std::cout << "Why a change could not be saved: " << CompanyFile::LastError() << "\n";
 }
 
 } // namespace
