@@ -323,6 +323,7 @@ TEST_F(Payroll, ChecksReplaceTheUnpaidDepositsAlsoAfterALostResponseAndInABackup
     EXPECT_THAT(ChecksByPayDate(), ElementsAre("6", "2"));
 
     Copy("backup", "bakery.company");
+    today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
     Expect({"update"}, 0, "this company file lacked");
     EXPECT_THAT(ChecksByPayDate(), ElementsAre("6", "2"));
     Expect({"pay"}, 0, "All is sent.");
@@ -335,7 +336,7 @@ TEST_F(Payroll, ABackupGetsTheChecksInPlaceOfDepositsThatItHasAsSent) {
     Copy("bakery.company", "backup");
     Expect({"pay"}, 0, "Checks in place of the direct deposits that were not paid");
     Copy("backup", "bakery.company");
-    today = "2025-03-05"; // records of two copies that are made in the same second have the same unique ID
+    today = "2025-03-05"; // see above
     Expect({"pay"}, 1, "this company file lacked");
     EXPECT_THAT(Run({"pay"}).text, AllOf(HasSubstr("All is sent."), Not(HasSubstr("Checks in place"))));
     EXPECT_THAT(ChecksByPayDate(), ElementsAre("6", "6", "6"));
