@@ -110,7 +110,7 @@ std::map<std::uint32_t, std::int64_t> YearToDate(const TransRecord& head, std::u
         " AND l.payItem IS NOT NULL AND l.minor = 0";
     Statement statement(sql);
     statement.Bind(1, head.payee).Bind(2, BeginningOfYear(head.date).Raw()).Bind(3, head.date.Raw()).Bind(4, self);
-    std::map<std::uint32_t, std::int64_t> sums;
+    std::map<std::uint32_t, std::int64_t> sums; // SQLite would sort the lines to group them
     while (statement.Step()) sums[static_cast<std::uint32_t>(statement.Int(0))] += statement.Int(1);
     return sums;
 }
