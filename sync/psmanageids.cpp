@@ -124,7 +124,7 @@ PSStatErrCode CPayrollServiceManager::UpdateLocalIds(OEPayrollUpdateRs* response
         return result;
     }
     if (reads.Failed() || !transaction.Commit()) return PSStatFileNotChanged;
-    m_freedTooOldDeposit = renumbering.FreedTooOldDeposit();
+    m_freedTooOldDeposit |= renumbering.FreedTooOldDeposit();
     // Whether a record is sent as new also depends on the service's next IDs.
     if (renumbering.ChangedAnything() || (*next != stored && (unattended || response->GetPayrollUpdateData())))
         RebuildUploads();

@@ -103,10 +103,13 @@ bool WarnOfMissingDate(FormMgrTag* form, const std::vector<CEmpInfo>& employees,
 
 // --- federal unemployment
 
-FutaStatus StoredFutaStatus(const CCPayItem& item, const EmpTemplate& defaults) {
-    constexpr std::int32_t itemMissing = 1699, futaContext = 350;
+// The errors for a missing payroll item, by which support knows whether the pane was opened or left.
+constexpr std::int32_t futaItemMissingOnOpening = 1798, futaItemMissingOnNext = 1699;
+
+FutaStatus StoredFutaStatus(const CCPayItem& item, const EmpTemplate& defaults, std::int32_t errorIfMissing) {
+    constexpr std::int32_t futaContext = 350;
     if (!item.IsValid()) {
-        ErrorHandler(itemMissing, {HERE}, futaContext, 0, 0, LogAndShowError);
+        ErrorHandler(errorIfMissing, {HERE}, futaContext, 0, 0, LogAndShowError);
         return FutaNotChosen;
     }
     if (item.GetFUTA_Credit()) return FutaStatus::FutaWithCredit;
@@ -295,7 +298,8 @@ bool CWizPayDiag::LeaveDatesPane() {
 void CWizPayDiag::ShowStoredFutaStatus() {
     EmpTemplate defaults;
     GetPreferences()->CopyFromEmpTemplate(defaults);
-    m_applyData->futaCredit = StoredFutaStatus(CCPayItem().FindSpecialPayItem(FederalUnemployment), defaults);
+    const CCPayItem item = CCPayItem().FindSpecialPayItem(FederalUnemployment);
+    m_applyData->futaCredit = StoredFutaStatus(item, defaults, futaItemMissingOnOpening);
     for (const std::int16_t choice :
          {form::Checkup::FutaFullRate, form::Checkup::FutaWithCredit, form::Checkup::FutaNotPaid})
         ObjRefresh({m_form, choice});
@@ -312,7 +316,7 @@ bool CWizPayDiag::LeaveFutaPane() {
         WarnMsgO({HERE}, text::PayrollDataNotRead);
         return false;
     }
-    const FutaStatus stored = StoredFutaStatus(item, defaults);
+    const FutaStatus stored = StoredFutaStatus(item, defaults, futaItemMissingOnNext);
     const std::int16_t chosen = m_applyData->futaCredit;
     if (chosen == FutaNotChosen) {
         WarnMsgO({HERE}, text::ChooseFutaStatus);

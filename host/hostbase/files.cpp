@@ -177,7 +177,7 @@ std::int32_t GetDriveStatus(const char* root) {
 std::int32_t GlueGetDriveType(const char* root) {
     const auto drives = Drives();
     const Drive* drive = drives ? FindDrive(*drives, root) : nullptr;
-    return drive && drive->type == DriveRemovable ? 1 : 0;
+    return drive && (drive->type == DriveRemovable || drive->type == DriveCdRom) ? 1 : 0;
 }
 
 std::uint64_t GlueDiskFreeSpaceEx(const GlueFSSpecTag& spec) {

@@ -31,7 +31,7 @@ void GlueSplit(const char* path, Util::TString& drive, Util::TString& folder, Ut
                Util::TString& extension);
 
 std::int32_t GetDriveStatus(const char* root);    // 0 if ready, else ErrorPathNotFound or ErrorNotReady
-std::int32_t GlueGetDriveType(const char* drive); // returns 1 for a removable drive
+std::int32_t GlueGetDriveType(const char* drive); // returns 1 if its disk can be removed
 std::uint64_t GlueDiskFreeSpaceEx(const GlueFSSpecTag& spec);
 std::int32_t GlueCompare(const char* a, const char* b); // case-sensitive; returns 0 if equal
 

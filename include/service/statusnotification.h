@@ -8,6 +8,8 @@ using PayrollSubsAction = std::int32_t; // the library always announces 0
 
 class PAYROLL_API CNotifyPayrollSvcStatusChange {
 public:
+    explicit CNotifyPayrollSvcStatusChange(PayrollSubsAction action = 0) : m_action(action) {}
+
     PayrollSubsAction GetSubsAction() const { return m_action; }
     void SetSubsAction(PayrollSubsAction action) { m_action = action; }
     void NotifyAll() const; // the host rebuilds its own status first
@@ -18,5 +20,5 @@ public:
     static bool s_isUpdate;
 
 private:
-    PayrollSubsAction m_action = 0;
+    PayrollSubsAction m_action;
 };

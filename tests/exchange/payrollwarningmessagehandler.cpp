@@ -1,10 +1,17 @@
 #include "exchange/payrollwarningmessagehandler.h"
 
+#include "exchange/onlinesendmanager.h"
+#include "exchange/payrolldatawarningformatter.h"
+#include "exchange/payrolldatawarningsummary.h"
 #include "host/corekit/folders.h"
+#include "host/ofxmodel/dictionary.h"
+#include "host/ofxmodel/objects.h"
+#include "host/wageassets/resources.h"
 #include "host/webpane/browser.h"
 #include "host/windows/messagequeue.h"
 #include "host/windows/paths.h"
 #include "host/windows/screen.h"
+#include "resources/texts/service.h"
 #include "tests/fixture/fixture.h"
 
 #include <gmock/gmock.h>
@@ -75,6 +82,30 @@ TEST_F(WarningWindow, TheUserIsToldWhenItCannotBeShown) {
     Util::SetFolder(Util::ReDirectFile::Components, "C:\\missing\\");
     expectTold();
     EXPECT_TRUE(desk.pages.empty());
+}
+
+class WarningText : public PayrollTest {};
+
+TEST_F(WarningText, HasATitleAndABody) {
+    const std::string noTitle = ResourceText(text::DefaultWarningTitle).str(),
+                      noBody = ResourceText(text::DefaultWarningBody).str();
+    const struct {
+        const char *title, *body;
+        std::string shownTitle, shownBody;
+    } cases[] = {{"A &amp; B", "A &amp; B", "A &amp; B", "A & B"}, // only the body is decoded
+                 {"[~ Late", "", " Late", noBody},
+                 {ofx::EmptyText, ofx::NoValue, noTitle, noBody}};
+    for (const auto& one : cases) {
+        OEWarning warning;
+        warning.SetMsgTitle(one.title);
+        warning.SetMsgBody(one.body);
+        const auto summary = std::make_shared<PayrollDataWarningResponseSummary>();
+        summary->SetWarningData(nullptr, &warning);
+        PayrollDataWarningResponseFormatter formatter(summary);
+        EXPECT_EQ(formatter.GetResponseSummary(COnlineSendManager::ServerWarning, 0), one.shownTitle);
+        EXPECT_EQ(formatter.GetResponseDetail(COnlineSendManager::ServerWarning, 0), one.shownBody);
+        EXPECT_EQ(formatter.GetResponseDetail(COnlineSendManager::ServerWarning, 1), "");
+    }
 }
 
 } // namespace

@@ -72,6 +72,18 @@ TEST_F(FileOpen, TheDeferredMessageStartsTheScanAndAnnouncesAWaitingChangeOnce) 
     EXPECT_EQ(listener.rebuilds, std::vector{1});
 }
 
+TEST_F(FileOpen, AStatusChangeIsAnnouncedWithItsAction) {
+    struct : CNotify<CNotifyPayrollSvcStatusChange> {
+        void OnNotify(const CNotifyPayrollSvcStatusChange* change) override {
+            actions.push_back(change->GetSubsAction());
+        }
+        std::vector<PayrollSubsAction> actions;
+    } listener;
+    CNotifyPayrollSvcStatusChange(3).NotifyAll();
+    CNotifyPayrollSvcStatusChange().NotifyAll();
+    EXPECT_EQ(listener.actions, (std::vector<PayrollSubsAction>{3, 0}));
+}
+
 TEST_F(FileOpen, APlanWithUsageReportingButNoStartDateGetsAnUpdate) {
     EXPECT_FALSE(LacksUsageDataDate());
     SetServiceKey("4MILL", 2);

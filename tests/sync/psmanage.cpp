@@ -470,6 +470,14 @@ TEST_F(LostPost, ADepositThatHasBecomeTooOldStopsTheUpload) {
     EXPECT_EQ(prefs.GetWendraToken(), "22");
 }
 
+TEST_F(LostPost, ADepositThatHasBecomeTooOldIsNamedAlsoIfTheTaxServiceBegins) {
+    SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
+    service.more = "<TAXSERVICESTATUS><TAXSERVICEMODE>2<DTACTIVE>20250301</TAXSERVICESTATUS>";
+    DaysAfterPayday(8);
+    EXPECT_EQ(Send(), "");
+    EXPECT_THAT(desk.Texts(), testing::Contains(HasSubstr("give these paychecks a later date")));
+}
+
 TEST_F(LostPost, OldChecksAndVoidedDepositsDoNotStopTheUpload) {
     for (Statement deposits("SELECT DISTINCT trans FROM line JOIN trans ON trans.rec = line.trans "
                             "WHERE onlineState = 1 AND ddAccountNumber <> '' ORDER BY 1");

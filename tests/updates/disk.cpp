@@ -439,7 +439,7 @@ TEST_F(Disk, AFolderIsChosenInTheFormAndRememberedUntilItFails) {
 }
 
 TEST_F(Disk, BrowsingAsksForAMissingDiskAndTakesTheChosenFile) {
-    SetDrives({{"C:\\", Folder()}, {"E:\\", disk, DriveRemovable, false}});
+    SetDrives({{"C:\\", Folder()}, {"E:\\", disk, DriveCdRom, false}});
     desk.OnForm(form::InsertDisk::Id, [](FormDriver& form) {
         form.Press(FormButton::Ok);
         EXPECT_TRUE(form.IsOpen());

@@ -1,10 +1,12 @@
 #include "host/companysettings/prefs.h"
+#include "host/hostbase/errors.h"
 #include "host/hostbase/money.h"
 #include "resources/texts/restrictions.h"
 #include "resources/texts/service.h"
 #include "resources/texts/warnings.h"
 #include "tests/fixture/service.h"
 #include "tests/wizards/panewalk.h"
+#include "wizards/wizapply.h"
 
 #include <gmock/gmock.h>
 
@@ -402,6 +404,25 @@ TEST_F(CheckupPanes, FederalUnemploymentIsTurnedOffAndOnAgainForEverybody) {
     desk.Answer(text::EmployeeListInUse);
     Checkup().Show();
     expectSubject(true);
+}
+
+// The sign-up reads the item also when its pane opens.
+TEST_F(CheckupPanes, SupportSeesWhereTheFederalUnemploymentItemWasMissed) {
+    struct SignUp : CWizApply {
+        SignUp() : CWizApply(ApplySignUp, noServiceKind) {}
+        std::int16_t GetFirstPane(std::int16_t) override { return FutaPane; }
+    } wizard;
+    ASSERT_TRUE(wizard.ApplyInit());
+    RunSql("UPDATE pay_item SET special = 0 WHERE special = ?", FederalUnemployment);
+    desk.AllowBoxes();
+    desk.OnWizard(form::SignUp::Id, [](WizardDriver& user) {
+        EXPECT_FALSE(user.Next());
+        user.Cancel();
+    });
+    Wizard(GetVXPInstance(), form::SignUp::Id, 0, &wizard, wizard.Fields());
+    std::vector<std::int32_t> errors;
+    for (const ReportedError& one : TakeReportedErrors()) errors.push_back(one.error);
+    EXPECT_THAT(errors, ElementsAre(1798, 1699));
 }
 
 // --- the review of an employee's taxes, which has its pane in the sign-up
