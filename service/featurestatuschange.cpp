@@ -42,7 +42,6 @@ Log::Place Here(const char* function = "PSOnStatusChange", Log::Place caller = {
 }
 
 bool IsOff(std::int32_t status) { return status == ESG_FS_INACTIVE || status == ESG_FS_TERMINATED; }
-bool IsOn(std::int32_t status) { return status == ESG_FS_ACTIVE || status == ESG_FS_VERIFIED; }
 
 // A verified bank account is enough for deposits, but the tax service is then still applied for.
 bool HasBegun(FSFeature feature, std::int32_t status) {
@@ -111,21 +110,31 @@ bool TaxServiceEnds() {
 // An application that is turned down leaves the other services as they were.
 bool ApplicationEnds() {
     const ReadWatch reads;
-    const bool isLeft = UsesAnyService();
+    const bool hasOtherService = UsesAnyService();
     const ClassicPayrollService* const record = CachedClassicServiceRecord();
-    if (isLeft || reads.Failed()) return !reads.Failed();
+    if (hasOtherService || reads.Failed()) return !reads.Failed();
     return !record || ReturnIsTurnedDown(record->GetEsWendraUserID());
 }
 
-bool ApplyEffects(FSFeature feature, std::int32_t oldStatus, std::int32_t status, bool initialise) {
-    const bool isService = feature == FeatureDD || feature == FeatureTFP;
-    if (isService && IsOff(status) && !IsOff(oldStatus) && !HasBegun(feature, oldStatus)) return ApplicationEnds();
-    if (feature == FeatureDD && IsOff(status) && IsOn(oldStatus)) return DirectDepositEnds();
-    if (feature == FeatureDD && status == ESG_FS_ACTIVE) return DirectDepositBegins(initialise);
-    if (feature == FeatureTFP && status == ESG_FS_ACTIVE) return TaxServiceBegins(initialise);
-    if (feature == FeatureTFP && IsOff(status)) return IsOff(oldStatus) || TaxServiceEnds();
-    if (feature != FeatureCLOUD2 || status != ESG_FS_ACTIVE) return true;
-    return PayrollItemAssignPSIDs(false, true) && EmployeeAssignPSIDs(false, true);
+// A status that stays the same neither activates nor ends anything.
+struct StatusChange {
+    FSFeature feature;
+    std::int32_t oldStatus, newStatus;
+
+    bool Activates(FSFeature one) const {
+        return feature == one && newStatus == ESG_FS_ACTIVE && oldStatus != ESG_FS_ACTIVE;
+    }
+    bool Ends() const { return IsOff(newStatus) && !IsOff(oldStatus); }
+};
+
+bool ApplyEffects(const StatusChange& change, bool initialise) {
+    if (change.Activates(FeatureDD)) return DirectDepositBegins(initialise);
+    if (change.Activates(FeatureTFP)) return TaxServiceBegins(initialise);
+    if (change.Activates(FeatureCLOUD2)) return PayrollItemAssignPSIDs(false, true) && EmployeeAssignPSIDs(false, true);
+    const bool isService = change.feature == FeatureDD || change.feature == FeatureTFP;
+    if (!isService || !change.Ends()) return true;
+    if (!HasBegun(change.feature, change.oldStatus)) return ApplicationEnds();
+    return change.feature == FeatureDD ? DirectDepositEnds() : TaxServiceEnds();
 }
 
 // Another user may have changed what the record held when it was cached.
@@ -137,8 +146,9 @@ void ForgetCachedStatuses() {
 enum class Source : std::uint8_t { Host, Service };
 
 // An application that is reported late, by an old page for instance, must not undo what has followed it.
-bool IsOutdated(Source source, FSFeature feature, std::int32_t oldStatus, std::int32_t newStatus) {
-    return source == Source::Service && feature == FeatureDD && newStatus == ESG_FS_APPLIED_FOR && IsOn(oldStatus);
+bool IsOutdated(Source source, const StatusChange& change) {
+    return source == Source::Service && change.feature == FeatureDD && change.newStatus == ESG_FS_APPLIED_FOR &&
+           HasBegun(FeatureDD, change.oldStatus);
 }
 
 // The status and its effects share a transaction: a status stored without them would count as unchanged on a retry.
@@ -148,13 +158,13 @@ bool StoreStatus(Source source, FSFeature feature, std::int32_t newStatus, bool 
     RollbackOnExit transaction;
     const ReadWatch reads;
     ForgetCachedStatuses();
-    const std::int32_t oldStatus = GetFeatureActivationStatus(feature);
-    const bool isFirstService = feature == FeatureDD && newStatus == ESG_FS_ACTIVE && !UsesAnyService() &&
+    const StatusChange change{feature, GetFeatureActivationStatus(feature), newStatus};
+    const bool isFirstService = change.Activates(FeatureDD) && !UsesAnyService() &&
                                 GetPPayrollDynPrefs()->GetLocalNextEmployeeID() <= INITIAL_ID_VALUE;
     if (!Log::Check(transaction && !reads.Failed(), "FALSE", Here())) return false;
-    if (IsOutdated(source, feature, oldStatus, newStatus)) return true;
+    if (IsOutdated(source, change)) return true;
     const std::int32_t oldSubtype = AgreementSubtype();
-    if (feature == FeatureCLOUD2) CrewlaneHelper::TrackFeatureStatusChange(oldStatus, newStatus);
+    if (feature == FeatureCLOUD2) CrewlaneHelper::TrackFeatureStatusChange(change.oldStatus, newStatus);
 
     const auto store = [&](ClassicPayrollService& record) {
         if (UsesAccount(feature) && !IsOff(newStatus) && !ReturnToAccount(record, HasBegun(feature, newStatus)))
@@ -162,15 +172,14 @@ bool StoreStatus(Source source, FSFeature feature, std::int32_t newStatus, bool 
         return SetFeature(record, code.c_str(), newStatus);
     };
     if (!Log::Check(ChangeServiceRecord(store), "FALSE", Here())) return false;
-    const bool changed = newStatus != oldStatus;
-    if (changed && !ApplyEffects(feature, oldStatus, newStatus, initialise)) return false;
+    if (!ApplyEffects(change, initialise)) return false;
     // The page on which a company enrols for the first time has got its information. Elsewhere, a change may wait.
     if (isFirstService && !GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(0)) return false;
     if (!Log::Check(!reads.Failed() && transaction.Commit(), "FALSE", Here())) return false;
     FollowPlanChange(oldSubtype);
 
     // The message is shown after the commit, so that other users do not wait for it to be closed.
-    if (changed && initialise && feature == FeatureTFP && newStatus == ESG_FS_ACTIVE) {
+    if (initialise && change.Activates(FeatureTFP)) {
         VXWarnMsgO(
             {HERE}, "All current-year payroll data should have valid IDs and will be sent next time you go on-line");
     }

@@ -29,6 +29,7 @@ class OEPayrollUpdateData;
 class OEPayrollUpdateRs;
 class OETaxServiceStatus;
 class Renumbering;
+enum class DataUse : std::uint8_t;
 enum class UploadHold : std::uint8_t;
 struct LineOfID;
 struct NextIds;
@@ -116,6 +117,7 @@ private:
     bool ConfirmAllSent(const OEPayrollRq& sent);
     bool ConfirmCompanyInfoSent() const;
     bool ConfirmTransactionsOnly(const OEPayrollRq& sent, bool accepted);
+    void HandleRefusal(const OEPayrollRq* sent, const OEPayrollUpdateRs* response);
     bool RollBackEverSent(const OEPayrollRq& sent);
     bool ConfirmAllPayrollTxSent(const OEPayrollRq& sent, bool accepted);
     bool ConfirmPayChecksSent(const OEPayrollRq& sent, bool accepted);
@@ -133,6 +135,9 @@ private:
     PSStatErrCode PrepareUpload(const UpdateProgress& progress);
     UploadHold FindHold(const UpdateProgress& progress) const;
     bool UploadLacksTaxes() const;
+    bool MustTellOfHistory(const UpdateProgress& progress, bool stops) const;
+    DataUse UseOfData(OEPayrollUpdateRs& response, bool isReturning) const;
+    bool SettleUpdate(const OEPayrollUpdateRs& response, DataUse use);
     bool DisplayComplSettingsMessage(const OEPayrollUpdateRs& response);
     static void SyncGuidelineStatus(const OEGuidelineStatus* status);
     static PSStatErrCode UpdateGuidelineStatus(const OEGuidelineStatus* status);

@@ -56,46 +56,46 @@ bool AlsoSendsPayroll() {
 PSStatErrCode CPayrollServiceManager::ConfirmUploadData(OEPayrollRq* sent, OEPayrollUpdateRs* response,
                                                         OEPayrollRs* payroll, bool accepted, bool serverError) {
     CountRecords(sent, payroll);
-    OEString message;
-    const bool beginsTaxService = response && BeginsTaxService(*response);
     if (!accepted) {
-        if (serverError) {
-            if (sent) RollBackEverSent(*sent);
-            // The updates of a company without direct deposit store no statuses, and without this one no send succeeds.
-            if (beginsTaxService) BeginTaxService(*response, accepted, message);
-            Finish(message, true);
-        }
+        if (serverError) HandleRefusal(sent, response); // an unclear reply changes nothing: the service may have all
         return PSStatNotProcessed;
     }
-    const bool endsTaxService = EndsTaxService(*response);
-    const PSStatErrCode statuses =
-        endsTaxService || beginsTaxService ? PSStatSuccess : UpdateServiceStatuses(*response, message);
-    if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
-    if (payroll) {
-        const PSStatErrCode applied = ApplyPayrollRs(*payroll);
-        if (!PSStatusLog::IsStatusOK(applied)) {
-            RecordStatus(PSKindServiceData, applied);
-            return applied;
-        }
+    OEString message;
+    // The start or end of the tax service is stored after the confirmation: the start settles what still waits, and the
+    // end clears the IDs by which the records are found.
+    const bool beginsTaxService = BeginsTaxService(*response), endsTaxService = EndsTaxService(*response);
+    if (!beginsTaxService && !endsTaxService) {
+        const PSStatErrCode statuses = UpdateServiceStatuses(*response, message);
+        if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
     }
-    RecordStatus(PSKindServiceData, PSStatSuccess);
-    const bool confirmed = sent && ConfirmAllSent(*sent);
-    bool succeeded = false;
-    if (confirmed) {
-        RecordStatus(PSKindPayrollData, PSStatSuccess);
-        // A status that cannot be stored leaves the old token, so that the next exchange brings it again.
-        succeeded = beginsTaxService
-                        ? BeginTaxService(*response, accepted, message)
-                        : !endsTaxService || PSStatusLog::IsStatusOK(UpdateServiceStatuses(*response, message));
-        const bool hasLeft = endsTaxService && succeeded && NoServiceIsInUse();
-        succeeded = succeeded && (hasLeft || UpdateTokenAndIds(response, true));
-        succeeded = CWendraDeletedItemsLog().ClearUpTo(m_lastDeleted) && succeeded;
+    const PSStatErrCode applied = payroll ? ApplyPayrollRs(*payroll) : PSStatSuccess;
+    RecordStatus(PSKindServiceData, applied);
+    if (!PSStatusLog::IsStatusOK(applied)) return applied;
+    if (!sent || !ConfirmAllSent(*sent)) {
+        Finish(message, false);
+        RecordStatus(PSKindPayrollData, PSStatSuccessWithText, text::AcceptedDataNotSaved);
+        return PSStatSuccessWithText;
     }
+    RecordStatus(PSKindPayrollData, PSStatSuccess);
+    // A status that cannot be stored leaves the old token, so that the next exchange brings it again.
+    bool succeeded = true;
+    if (beginsTaxService) succeeded = BeginTaxService(*response, /*accepted=*/true, message);
+    if (endsTaxService) succeeded = PSStatusLog::IsStatusOK(UpdateServiceStatuses(*response, message));
+    const bool hasLeft = endsTaxService && succeeded && NoServiceIsInUse();
+    if (succeeded && !hasLeft) succeeded = UpdateTokenAndIds(response, true);
+    succeeded = CWendraDeletedItemsLog().ClearUpTo(m_lastDeleted) && succeeded; // the service has these in any case
     succeeded = Finish(message, succeeded) && succeeded;
-    const PSStatErrCode result = !confirmed ? PSStatSuccessWithText : succeeded ? PSStatSuccess : PSStatNotProcessed;
-    if (confirmed) RecordStatus(PSKindServiceIDs, result);
-    else RecordStatus(PSKindPayrollData, result, text::AcceptedDataNotSaved);
+    const PSStatErrCode result = succeeded ? PSStatSuccess : PSStatNotProcessed;
+    RecordStatus(PSKindServiceIDs, result);
     return result;
+}
+
+void CPayrollServiceManager::HandleRefusal(const OEPayrollRq* sent, const OEPayrollUpdateRs* response) {
+    OEString message;
+    if (sent) RollBackEverSent(*sent);
+    // The updates of a company without direct deposit store no statuses, and without this one no send succeeds.
+    if (response && BeginsTaxService(*response)) BeginTaxService(*response, /*accepted=*/false, message);
+    Finish(message, true);
 }
 
 // Usage data has only an excerpt of each employee and no company information. If the company also sends payroll, their

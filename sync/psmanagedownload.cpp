@@ -52,6 +52,14 @@ enum class UploadHold : std::uint8_t {
     DataWasRecovered,
 };
 
+// What an exchange does with the data of an update.
+enum class DataUse : std::uint8_t {
+    Download,
+    Skip,              // there is none, or it is not for this exchange or this company
+    LeaveToSendCenter, // the company file lacks payroll, and only the Send Center lists it
+    StopFirstUpload,   // the company file lacks payroll, which must be looked at before that upload
+};
+
 namespace {
 
 constexpr char guidelineAccessPoint[] = "SEND_PAYROLL_DATA_DR";
@@ -84,17 +92,20 @@ void RecordRecoveryFigure(bool recovering) {
     }
 }
 
-// Whether the update is followed by an upload.
-bool UploadFollows(const COfxPayrollQueue& queue) {
+// Returns the type of the upload that follows the update, or no value if none does.
+std::optional<PayrollServiceTransferType> NextUpload(const COfxPayrollQueue& queue) {
     const COfxQueueItem* const data = queue.GetPayrollDataQueueItem();
-    return data && data->GetState() == REQUEST_PENDING;
+    if (!data || data->GetState() != REQUEST_PENDING) return std::nullopt;
+    return COfxPayrollQueue::GetTransferType();
 }
 
-bool UploadFollows(const COfxPayrollQueue& queue, PayrollServiceTransferType type) {
-    return COfxPayrollQueue::GetTransferType() == type && UploadFollows(queue);
+// Whether an update stores the service statuses that it brings. The response to an upload of a company without direct
+// deposit reports them too, and they are stored then.
+bool UpdateStoresStatuses(const COfxPayrollQueue& queue) {
+    const bool uploadReportsThem =
+        NextUpload(queue) == DirectDepositTransfer && NonDDHelper::GetInstance().GetNonDDEligibilityStatus();
+    return !IsBackground() && !uploadReportsThem;
 }
-
-bool DepositUploadFollows(const COfxPayrollQueue& queue) { return UploadFollows(queue, DirectDepositTransfer); }
 
 // The details of the final status.
 TextId TextOf(UploadHold hold) {
@@ -110,7 +121,8 @@ TextId TextOf(UploadHold hold) {
 
 // Whether the service will pay the direct deposits of that upload.
 bool PaysDepositsNext(const COfxPayrollQueue& queue) {
-    return DirectDepositIsInUse() && (DepositUploadFollows(queue) || UploadFollows(queue, OstrelTransfer));
+    const auto upload = NextUpload(queue);
+    return DirectDepositIsInUse() && (upload == DirectDepositTransfer || upload == OstrelTransfer);
 }
 
 // The end of the tax service ends direct deposit too.
@@ -180,7 +192,7 @@ struct CPayrollServiceManager::UpdateProgress {
     bool companyInfoChanged = false;
     bool recordsLocked = false;    // by another user, so that the data was not applied
     bool lacksPaidPayroll = false; // an upload follows that may pay it again
-    bool isSettled = true;         // false if the data is left to the next exchange
+    bool isSettled = true;         // false if the data is left to the Send Center
     bool attended = false;         // a user is there to read messages, and the company has a service
     bool warned = false;           // of recovered data
 };
@@ -213,12 +225,10 @@ PSStatErrCode CPayrollServiceManager::PrepareUpload(const UpdateProgress& progre
         if (!PutBackFormerMarks()) return Failed(PSStatNotProcessed);
         RebuildUploads();
     }
-    if (DepositUploadFollows(*m_pQueue) && !UnmarkUnusedPayrollItems()) return Failed(PSStatNotProcessed);
+    if (NextUpload(*m_pQueue) == DirectDepositTransfer && !UnmarkUnusedPayrollItems())
+        return Failed(PSStatNotProcessed);
     if (UploadLacksTaxes()) WarnMsgO({HERE}, text::TaxServiceBeganDuringSend);
-    const bool stopsFirstUpload = m_bSendTaxReady && stops && TaxServiceIsActive();
-    const bool taxServiceBegan = progress.statusesBefore.taxService != ESG_FS_ACTIVE && TaxServiceIsActive();
-    const bool leavesHistory = !m_bSendTaxReady && (taxServiceBegan || (m_lostHistory && TaxServiceIsActive()));
-    if (stopsFirstUpload || (progress.attended && leavesHistory)) TellOfPaychecksBeforeTaxService();
+    if (MustTellOfHistory(progress, stops)) TellOfPaychecksBeforeTaxService();
 
     const PSStatErrCode result = stops ? PSStatSuccessWithText : PSStatSuccess;
     RecordStatus(progress.attended || stops ? PSKindConfirmation : PSKindServiceStatus, result, TextOf(hold));
@@ -231,25 +241,34 @@ UploadHold CPayrollServiceManager::FindHold(const UpdateProgress& progress) cons
     // The deposits of a first upload are history, so their age does not matter.
     if (m_freedTooOldDeposit && !m_bSendTaxReady) return UploadHold::LostDepositsTooOld;
     if (UploadLacksTaxes()) return UploadHold::TaxesAreMissing;
-    return progress.warned && UploadFollows(*m_pQueue) ? UploadHold::DataWasRecovered : UploadHold::None;
+    return progress.warned && NextUpload(*m_pQueue) ? UploadHold::DataWasRecovered : UploadHold::None;
 }
 
 // Its type was chosen before the update, for direct deposits or for a mere application. Neither carries taxes.
 bool CPayrollServiceManager::UploadLacksTaxes() const {
-    const bool isForApplication = !m_bSendTaxReady && UploadFollows(*m_pQueue, BalanceFileTransfer);
-    return (DepositUploadFollows(*m_pQueue) || isForApplication) && TaxServiceIsActive();
+    const auto upload = NextUpload(*m_pQueue);
+    const bool isForApplication = upload == BalanceFileTransfer && !m_bSendTaxReady;
+    return (upload == DirectDepositTransfer || isForApplication) && TaxServiceIsActive();
 }
 
-// Every failure is recorded in the session's log by the step that meets it.
+// Whether to tell the user that no upload brings the tax service the paychecks from before its start.
+bool CPayrollServiceManager::MustTellOfHistory(const UpdateProgress& progress, bool stops) const {
+    if (!TaxServiceIsActive()) return false;
+    if (m_bSendTaxReady) return stops; // a first upload brings them
+    const bool hasBegun = progress.statusesBefore.taxService != ESG_FS_ACTIVE;
+    return progress.attended && (hasBegun || m_lostHistory);
+}
+
+// DATA.md explains the order of these steps. Only the last one stores the sync token, so after any earlier return the
+// next update brings the same data again. The end of the last service clears the token. A step that fails records it in
+// the session's log.
 PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, UpdateProgress& progress) {
     if (!DisplayComplSettingsMessage(response)) return PSStatAborted;
-    const ReadWatch reads; // with a service that could not be read, data would be skipped and never sent again
-    const bool appliedAgain = AppliesAgain();
-    // The response to an upload of a company without direct deposit reports the statuses too, and they are stored then.
-    const bool leavesStatuses =
-        IsBackground() || (DepositUploadFollows(*m_pQueue) && NonDDHelper::GetInstance().GetNonDDEligibilityStatus());
-    const bool endsTaxService = !leavesStatuses && EndsTaxService(response);
-    if (!leavesStatuses && !endsTaxService) {
+    const ReadWatch reads; // a service that cannot be read looks like none, and the data would be skipped for good
+    const bool isReturning = AppliesAgain();
+    const bool storesStatuses = UpdateStoresStatuses(*m_pQueue);
+    const bool endsTaxService = storesStatuses && EndsTaxService(response);
+    if (storesStatuses && !endsTaxService) {
         const PSStatErrCode statuses = BeginsTaxService(response) ? TakeStartOfTaxService(response, progress.message)
                                                                   : StoreStatusesOfUpdate(response, progress.message);
         if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
@@ -261,46 +280,57 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
     const PSStatErrCode ids = DebugIgnoreServerIDs() ? PSStatSuccess : UpdateLocalIds(&response);
     if (!PSStatusLog::IsStatusOK(ids)) return Failed(ids == PSStatRecordsLocked ? ids : PSStatNotProcessed);
 
-    OEPayrollUpdateData* const data = response.GetPayrollUpdateData();
-    // A company whose new application is turned down leaves its account again, and would take all that it has for new.
-    const bool hasLeftAgain = appliedAgain && NoServiceIsInUse();
-    const bool downloads = data && !hasLeftAgain && ExchangeAppliesDownloads();
-    const bool leavesList = !m_bDisasterRecovery && LeavesListToSendCenter(*m_pQueue); // a recovered file lacks all
-    const bool wouldHidePayroll = (m_bSendTaxReady || leavesList) && FileLacksPayroll(response);
+    const DataUse use = UseOfData(response, isReturning);
     if (reads.Failed()) return Failed(PSStatNotProcessed);
-    if (wouldHidePayroll && leavesList) {
+    if (use == DataUse::LeaveToSendCenter) {
         progress.isSettled = false;
-        return PSStatSuccess; // with the old token
+        return PSStatSuccess;
     }
-    if (wouldHidePayroll) {
+    if (use == DataUse::StopFirstUpload) {
         WarnMsgO({HERE}, text::PayrollBeforeFirstUpload);
         RecordStatus(PSKindConfirmation, PSStatSuccessWithText);
         return PSStatSuccessWithText;
     }
-    const bool applied = !downloads || Download(*data, progress);
-    // A repeat can succeed after a lock or a failed read. Other data must not keep the service from ending.
-    if (!applied && (!endsTaxService || progress.recordsLocked || reads.Failed())) return PSStatNotProcessed;
-    if (endsTaxService) {
+
+    const bool downloadFailed = use == DataUse::Download && !Download(*response.GetPayrollUpdateData(), progress);
+    // After a lock or a failed read, the next update can download the data and then end the tax service. No other
+    // failure may keep the service from ending.
+    const bool endsLater = downloadFailed && (progress.recordsLocked || reads.Failed());
+    if (endsTaxService && !endsLater) {
         const PSStatErrCode statuses = StoreStatusesOfUpdate(response, progress.message);
         if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
         RebuildUploads();
     }
-    if (!applied) return PSStatNotProcessed;
-    // The service reports such paychecks only once, so the token is kept if they cannot be read.
-    progress.lacksPaidPayroll = PaysDepositsNext(*m_pQueue) && FileLacksPayroll(response, /*orVoids=*/false);
+    if (downloadFailed) return PSStatNotProcessed;
 
-    // Data that this kind of exchange does not apply must come again with the next one that does.
-    const bool postponed = data && !downloads && AnotherExchangeApplies(*data);
-    const bool storesToken =
-        !postponed &&
-        (IsBackground() || !NoServiceIsInUse() || SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData());
+    progress.lacksPaidPayroll = PaysDepositsNext(*m_pQueue) && FileLacksPayroll(response, /*orVoids=*/false);
+    if (reads.Failed()) return Failed(PSStatNotProcessed); // the service reports such payroll only once
+    return SettleUpdate(response, use) ? PSStatSuccess : Failed(PSStatNotProcessed);
+}
+
+DataUse CPayrollServiceManager::UseOfData(OEPayrollUpdateRs& response, bool isReturning) const {
+    // A company whose new application is turned down leaves its account again, and would take all that it has for new.
+    const bool hasLeftAgain = isReturning && NoServiceIsInUse();
+    const bool downloads = response.GetPayrollUpdateData() && !hasLeftAgain && ExchangeAppliesDownloads();
+    const bool leavesList = !m_bDisasterRecovery && LeavesListToSendCenter(*m_pQueue); // a recovered file lacks all
+    if ((m_bSendTaxReady || leavesList) && FileLacksPayroll(response))
+        return leavesList ? DataUse::LeaveToSendCenter : DataUse::StopFirstUpload;
+    return downloads ? DataUse::Download : DataUse::Skip;
+}
+
+// Stores the token and the marks that the response settles. No token is stored if another exchange is to get the data,
+// or if the company has no service.
+bool CPayrollServiceManager::SettleUpdate(const OEPayrollUpdateRs& response, DataUse use) {
+    const ReadWatch reads;
+    const OEPayrollUpdateData* const data = response.GetPayrollUpdateData();
+    const bool isForAnother = use == DataUse::Skip && data && AnotherExchangeApplies(*data);
+    if (isForAnother || reads.Failed()) return !reads.Failed();
+    if (IsBackground() || !NoServiceIsInUse() || SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData())
+        return StoreTokenAndSettlePaychecks(response) && !reads.Failed();
     // Without a service, deposits that have not arrived are to be paid in another way.
-    const bool settled =
-        storesToken ? StoreTokenAndSettlePaychecks(response) : postponed || ResetPaychecksNotReceived(response);
-    if (reads.Failed() || !settled) return Failed(PSStatNotProcessed);
-    // With a token this has been done. Otherwise a restored backup would stay out of date after every update.
-    if (!storesToken && !postponed) PSWriteLocalNextIDs();
-    return PSStatSuccess;
+    if (!ResetPaychecksNotReceived(response) || reads.Failed()) return false;
+    PSWriteLocalNextIDs(); // as with a token. Otherwise a restored backup would stay out of date after every update.
+    return true;
 }
 
 // Of the payroll that waits, the tax service gets only what it is to pay.

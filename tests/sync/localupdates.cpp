@@ -6,6 +6,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/remoteconfig.h"
+#include "host/hostbase/query.h"
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/ofxmodel/objects.h"
 #include "host/postings/liability.h"
@@ -122,6 +123,26 @@ TEST_F(WithDirectDepositAlone, ASendStopsOnceWhenTheServiceHasPaidWhatTheFileLac
     EXPECT_THAT(stopped.message, HasSubstr(ResourceText(text::PaidPayrollIsMissing).str()));
     EXPECT_TRUE(Send().sent); // the user has compared them
     EXPECT_GT(Withdrawn(), withdrawn);
+}
+
+// The service reports such payroll only until the token is stored.
+TEST_F(WithDirectDepositAlone, AFailedReadKeepsTheTokenUntilTheUserHasBeenToldOfPaidPayroll) {
+    MakeSecondCopy();
+    PayAgain(Deposit(), {3, 25, 2025});
+    ASSERT_TRUE(Send().sent);
+    Open("second");
+    PayAgain(Deposit(), {3, 25, 2025});
+    const std::string warning = ResourceText(text::PaidPayrollIsMissing).str();
+    const Util::TString token = GetPPayrollDynPrefs()->GetWendraToken();
+    std::string message;
+    for (std::uint32_t query = 0; message.find(warning) == message.npos; ++query) {
+        ASSERT_EQ(GetPPayrollDynPrefs()->GetWendraToken(), token) << "query " << query << ": " << message;
+        const std::uint32_t before = QueriesRun();
+        FailQuery(QueryFailure::Fails, query);
+        message = Send().message;
+        FailQuery(QueryFailure::None);
+        ASSERT_GT(QueriesRun(), before + query) << "No query has failed: " << message;
+    }
 }
 
 // With the retirement plan an update also brings paychecks. Those of such a company consist of their deposits.

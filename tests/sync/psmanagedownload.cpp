@@ -10,6 +10,7 @@
 #include "host/filingbridge/compliance.h"
 #include "host/recordstore/lists.h"
 #include "host/small/editioninfo.h"
+#include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 #include "host/wageassets/resources.h"
@@ -45,6 +46,9 @@ std::string TextOf(const std::string& query) {
     Statement row(query);
     return std::string(row.Step() ? row.Text(0) : "");
 }
+
+const std::string payment = "<PAYROLLTXMOD><PAYROLLTXID>9<DTTX>20250312<ACCTNAME>Checking<PAYROLLTXTYPE>3<AMT>-5.00"
+                            "<TXLINE><PITEMID>15<AMT>5.00</TXLINE></PAYROLLTXMOD>";
 
 // The bakery before its first send. The service expects paycheck 400, transaction 300, employee 90 and item 80.
 class Update : public BakeryTest {
@@ -324,8 +328,7 @@ TEST_F(Update, OnlyADirectDepositExchangeWarnsOfChangedCompanyInformation) {
 
 TEST_F(Update, WithDirectDepositAloneAnUpdateRestoresAPaymentWithAWarningButARecoveryDoesNot) {
     SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
-    service.more = "<PAYROLLUPDATEDATA><PAYROLLTXMOD><PAYROLLTXID>9<DTTX>20250312<ACCTNAME>Checking<PAYROLLTXTYPE>3"
-                   "<AMT>-5.00<TXLINE><PITEMID>15<AMT>5.00</TXLINE></PAYROLLTXMOD></PAYROLLUPDATEDATA>";
+    service.more = "<PAYROLLUPDATEDATA>" + payment + "</PAYROLLUPDATEDATA>";
     prefs.SetServerNextPayrollItemID(80); // the items keep their IDs
     const std::string payments = "SELECT count(*) FROM trans WHERE view <> 20 AND payrollServiceID = 9";
     ASSERT_TRUE(PSSendUpdateRequestOnly(false, false, /*disasterRecovery=*/true));
@@ -345,6 +348,22 @@ TEST_F(Update, DataThatAnExchangeDoesNotApplyComesAgain) {
     }
     EXPECT_EQ(Exchange(false), PSStatSuccess);
     EXPECT_EQ(prefs.GetWendraToken(), "21");
+}
+
+// A background exchange leaves the service's payments to the next upload of a company without direct deposit.
+TEST_F(Update, AFailedReadLosesNoPaymentOfACompanyWithoutDirectDeposit) {
+    for (const FSFeature feature : {FeatureDD, FeatureTFP}) SetFeatureStatus(feature, ESG_FS_TERMINATED);
+    FileSystem::SetRemoteValue({"NonDD", "EnabledV2"}, "1");
+    DBPreferences::SetCompanyDBPreference("NON_DD_ELIGIBLE", "1");
+    service.more = "<PAYROLLUPDATEDATA>" + payment + "</PAYROLLUPDATEDATA>";
+    bool hasFailed = true;
+    for (std::int32_t read = 0; hasFailed; ++read) {
+        Refuse(StoreOperation::Read, {"preference"}, 1, lockHeldElsewhere, read);
+        Exchange(false, BackgroundTransfer);
+        hasFailed = !HasRefusals();
+        ClearRefusals();
+        ASSERT_EQ(prefs.GetWendraToken(), "20") << "read " << read;
+    }
 }
 
 TEST_F(Update, WithoutAnyServiceTheTokenAndTheCountersStay) {
