@@ -8,10 +8,10 @@
 #include "app/host/unrecordedpayroll.h"
 #include "app/host/vendorpayments.h"
 #include "app/host/waitingpayroll.h"
-#include "app/payvendors.h"
 #include "app/sendreport.h"
 #include "app/state.h"
 #include "app/terminal/words.h"
+#include "app/vendorchecks.h"
 #include "foundation/deletedlogs.h"
 #include "host/hostbase/money.h"
 #include "host/ledgerentries/name.h"
@@ -85,21 +85,62 @@ struct Edit {
     host::EditResult (*run)(CPayrollTransaction&);
 };
 
+// For a number that no paycheck has. Returns the exit code.
+int EditVendorCheck(std::uint32_t number, const std::string& company, const Edit& edit) {
+    if (!host::FindVendorCheck(number)) {
+        std::cout << "There is no paycheck " << number << ". ./run paychecks " << company << " lists them.\n";
+        return 1;
+    }
+    if (edit.run == host::VoidTransaction) return VoidVendorCheck(number, company);
+    std::cout << "A vendor payment or its fee cannot be deleted: the payroll service may have it. "
+                 "./run void NUMBER "
+              << company << " voids a payment.\n";
+    return 1;
+}
+
+// Whether a paycheck that waits is not sent before direct deposit is active again.
+bool IsHeldBack(CPaycheck& paycheck) {
+    return !host::SendsDeposits() && paycheck.GetPayrollEverSent() != EverSent &&
+           HasDirectDepositTarget(*paycheck.GetTEditHandle()->GetStoredTrans());
+}
+
+// For an edit that waits to be sent: when the payroll service learns of it.
+void PrintWhenSent(bool isHeldBack, const std::string& company) {
+    if (isHeldBack || (!host::CanSend() && !host::UploadsInBackground()))
+        std::cout << "The payroll service is not told of this before direct deposit is active again. If it has the "
+                     "paycheck, it pays its deposit. Ask the service to stop that.\n";
+    else std::cout << "./run send " << company << " tells the payroll service.\n";
+}
+
+// For an edit that no send takes: what the payroll service keeps.
+void PrintWhatServiceKeeps(bool wasSent, const Edit& edit) {
+    if (wasSent) std::cout << "The payroll service is not told of this: it keeps the paycheck as it was uploaded.\n";
+    else if (HasPSUserID() && !host::CanSend()) // a company that has left its service no longer knows what it has sent
+        std::cout << "The payroll service is not told of this"
+                  << (edit.run == host::VoidTransaction ? " unless the company returns to it" : "")
+                  << ": if it had the paycheck before the company left, it keeps it and pays its deposit. Ask the "
+                     "service to stop that.\n";
+}
+
+// Whether the next payroll pays the period again, after a paycheck of that date was voided or deleted.
+void PrintNextPayroll(DateType32 date, const std::string& company) {
+    if (host::IsPaidAgain(date)) {
+        std::cout << "./run pay " << company << " now pays that period again.";
+        if (host::IsPaidAgain(host::NewestVoidThatMayBeTooLate()))
+            std::cout << " An employee whose deposit was voided too late would be paid twice, so settle that first.";
+        std::cout << "\n";
+    } else if (host::ReadUnrecordedPayroll().payDate < date) { // no period before that is paid again
+        std::cout << "./run pay " << company
+                  << " replaces no single paycheck: it pays a period again only if all paychecks from " << DayText(date)
+                  << " on are void or deleted.\n";
+    }
+}
+
 int EditPaycheck(const Arguments& arguments, const std::string& company, const Edit& edit) {
     const std::uint32_t number = NumberArgument(arguments, company, edit.step);
     const state::Session session(company);
     const std::unique_ptr<CPaycheck> paycheck = Read(number);
-    if (!paycheck && host::FindVendorCheck(number)) {
-        if (edit.run == host::VoidTransaction) return VoidVendorCheck(number, company);
-        std::cout << "A vendor payment or its fee cannot be deleted: the payroll service may have it. "
-                     "./run void NUMBER "
-                  << company << " voids a payment.\n";
-        return 1;
-    }
-    if (!paycheck) {
-        std::cout << "There is no paycheck " << number << ". ./run paychecks " << company << " lists them.\n";
-        return 1;
-    }
+    if (!paycheck) return EditVendorCheck(number, company, edit);
     PrintPaycheck(number);
     const bool wasSent = paycheck->GetAccountLine().GetPayrollEverSent() != NeverSent;
     const std::uint32_t lastDeletion = CWendraDeletedItemsLog().LastEntry();
@@ -119,29 +160,9 @@ int EditPaycheck(const Arguments& arguments, const std::string& company, const E
         return 1;
     }
     const bool deletionWaits = CWendraDeletedItemsLog().LastEntry() != lastDeletion;
-    const bool isHeldBack = waits && !host::SendsDeposits() && left->GetPayrollEverSent() != EverSent &&
-                            HasDirectDepositTarget(*left->GetTEditHandle()->GetStoredTrans());
-    if (isHeldBack || ((waits || deletionWaits) && !host::CanSend() && !host::UploadsInBackground()))
-        std::cout << "The payroll service is not told of this before direct deposit is active again. If it has the "
-                     "paycheck, it pays its deposit. Ask the service to stop that.\n";
-    else if (waits || deletionWaits) std::cout << "./run send " << company << " tells the payroll service.\n";
-    else if (wasSent)
-        std::cout << "The payroll service is not told of this: it keeps the paycheck as it was uploaded.\n";
-    else if (HasPSUserID() && !host::CanSend()) // a company that has left its service no longer knows what it has sent
-        std::cout << "The payroll service is not told of this"
-                  << (edit.run == host::VoidTransaction ? " unless the company returns to it" : "")
-                  << ": if it had the paycheck before the company left, it keeps it and pays its deposit. Ask the "
-                     "service to stop that.\n";
-    if (host::IsPaidAgain(paycheck->GetDate())) {
-        std::cout << "./run pay " << company << " now pays that period again.";
-        if (host::IsPaidAgain(host::NewestVoidThatMayBeTooLate()))
-            std::cout << " An employee whose deposit was voided too late would be paid twice, so settle that first.";
-        std::cout << "\n";
-    } else if (host::ReadUnrecordedPayroll().payDate < paycheck->GetDate()) { // no period before that is paid again
-        std::cout << "./run pay " << company
-                  << " replaces no single paycheck: it pays a period again only if all paychecks from "
-                  << DayText(paycheck->GetDate()) << " on are void or deleted.\n";
-    }
+    if (waits || deletionWaits) PrintWhenSent(waits && IsHeldBack(*left), company);
+    else PrintWhatServiceKeeps(wasSent, edit);
+    PrintNextPayroll(paycheck->GetDate(), company);
     return 0;
 }
 

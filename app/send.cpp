@@ -8,11 +8,11 @@
 #include "app/host/paydates.h"
 #include "app/host/vendorpayments.h"
 #include "app/host/waitingpayroll.h"
-#include "app/payvendors.h"
 #include "app/sendreport.h"
 #include "app/signup.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
+#include "app/vendorchecks.h"
 #include "exchange/psqueue.h"
 #include "host/commandhub/runner.h"
 #include "host/filingbridge/payrolllock.h"
@@ -126,34 +126,40 @@ bool StillHasService(const host::WaitingDeposits& waiting) {
     return false;
 }
 
-// Returns the outcome of the payroll. Vendor payments are sent with it, or alone if no new payroll follows.
-Result Send(Next next) {
-    const bool mayRepeat = host::ServiceMayHavePaid();
-    host::WaitingDeposits waiting = host::ReadWaitingDeposits();
-    const bool prepared = Prepare(next, waiting);
-    if (!StillHasService(waiting) || !prepared) {
-        std::cout << "Nothing was sent.\n";
-        if (host::CanSend() && host::ServiceMayHavePaid()) PrintMayHavePaid(next);
-        return {Outcome::Failed};
-    }
-    // A company that pays its employees itself also does so while the service is away, and what waits goes with the new
-    // payroll. Only deposits from before that go first, since the new payroll has checks for those that are not paid.
-    // So do those that the service has, but for which this file has no withdrawal: if a response was lost, the next one
-    // brings it.
-    if (next == Next::NewPayroll && !AnyServiceIsInUse() && host::ReadWaitingDeposits().toPay.empty() &&
-        host::UnpaidDeposits().empty()) {
-        return {Outcome::NothingWaited};
-    }
-    if (!host::PayrollWaits()) {
-        host::MarkNextBatches();
-        if (!host::PayrollWaits()) {
-            // Whether vendor payments went shows in their status; the Send Center's result is that of the payroll.
-            if (next != Next::Nothing || !host::VendorPaymentsWait()) return {Outcome::NothingWaited};
-            const host::SendReport vendors = SendOrRenew();
-            PrintObstacle(vendors);
-            return {Outcome::NothingWaited, vendors.vendorsEnded};
-        }
-    }
+// Whether what waits can go with the new payroll. Then a company that pays its employees itself can also do so while
+// the service is away. But the new payroll has checks in place of unpaid deposits, so those that wait are sent first.
+// An exchange also comes first if a deposit was sent and this file has no withdrawal for it: if the response was lost,
+// the next one brings it.
+bool CanWaitForNewPayroll() {
+    return !AnyServiceIsInUse() && host::ReadWaitingDeposits().toPay.empty() && host::UnpaidDeposits().empty();
+}
+
+// Whether payroll waits to be sent. If none does, the data that goes in batches is marked first.
+bool HasPayrollToSend() {
+    if (host::PayrollWaits()) return true;
+    host::MarkNextBatches();
+    return host::PayrollWaits();
+}
+
+// Whether they went shows in their status; the Send Center's result is that of the payroll.
+Result SendVendorPayments() {
+    const host::SendReport result = SendOrRenew();
+    PrintObstacle(result);
+    return {Outcome::NothingWaited, result.vendorsEnded};
+}
+
+// Whether the next payroll pays a period again whose deposits were voided too late. Tells the user.
+bool ReportPaidAgain(const std::vector<host::UnpaidDeposit>& voidedTooLate, Next next) {
+    const auto isPaidAgain = [](const host::UnpaidDeposit& deposit) { return host::IsPaidAgain(deposit.date); };
+    if (std::ranges::none_of(voidedTooLate, isPaidAgain)) return false;
+    std::cout << "All paychecks of that payroll are void, so the next payroll pays the same period again. If "
+                 "nobody is to get that money twice, settle it first."
+              << (next == Next::NewPayroll ? " Then run this step again.\n" : "\n");
+    return true;
+}
+
+// `waiting` was read before anything that can end the service.
+Result SendWaitingPayroll(Next next, bool mayRepeat, host::WaitingDeposits& waiting) {
     const ReadWatch reads;
     const bool hadTaxService = TaxServiceIsActive();
     const std::vector<host::UnpaidDeposit> voidedTooLate = host::DepositsVoidedTooLate();
@@ -162,23 +168,35 @@ Result Send(Next next) {
     const bool allSent = result.sent && !ExistPaychecksToSend();
     if (reads.Failed()) throw ReadFailure("What waits to be sent");
     if (result.sent) PrintVoidedTooLate(voidedTooLate);
-    const auto isPaidAgain = [](const host::UnpaidDeposit& deposit) { return host::IsPaidAgain(deposit.date); };
-    if (allSent && std::ranges::any_of(voidedTooLate, isPaidAgain)) {
-        const bool stops = next == Next::NewPayroll;
-        std::cout << "All paychecks of that payroll are void, so the next payroll pays the same period again. If "
-                     "nobody is to get that money twice, settle it first."
-                  << (stops ? " Then run this step again.\n" : "\n");
-        if (stops) return {Outcome::Failed, result.vendorsEnded};
+    if (allSent) {
+        const bool stops = ReportPaidAgain(voidedTooLate, next) && next == Next::NewPayroll;
+        return {stops ? Outcome::Failed : Outcome::Sent, result.vendorsEnded};
     }
-    if (allSent) return {Outcome::Sent, result.vendorsEnded};
     waiting.LeaveOutKnown(result.reported);
     if (!StillHasService(waiting)) return {Outcome::Failed};
     PrintObstacle(result);
     if (result.sent) std::cout << "Some paychecks were left out or changed during the send. Send again.\n";
-    if (!result.sent && result.status == PSStatSuccessWithText && !taxServiceBegan) PrintCheckFirst(Repetition(next));
+    else if (result.status == PSStatSuccessWithText && !taxServiceBegan) PrintCheckFirst(Repetition(next));
     if (host::ServiceMayHavePaid()) PrintMayHavePaid(next);
     else std::cout << "The payroll still waits to be sent.\n";
     return {Outcome::Failed, result.vendorsEnded};
+}
+
+// Returns the outcome of the payroll. Vendor payments are sent with it, or alone if no new payroll follows.
+Result Send(Next next) {
+    const bool mayRepeat = host::ServiceMayHavePaid();
+    host::WaitingDeposits waiting = host::ReadWaitingDeposits();
+    const bool prepared = Prepare(next, waiting);
+    const bool hasService = StillHasService(waiting);
+    if (!hasService || !prepared) {
+        std::cout << "Nothing was sent.\n";
+        if (hasService && host::ServiceMayHavePaid()) PrintMayHavePaid(next);
+        return {Outcome::Failed};
+    }
+    if (next == Next::NewPayroll && CanWaitForNewPayroll()) return {Outcome::NothingWaited};
+    if (HasPayrollToSend()) return SendWaitingPayroll(next, mayRepeat, waiting);
+    if (next == Next::Nothing && host::VendorPaymentsWait()) return SendVendorPayments();
+    return {Outcome::NothingWaited};
 }
 
 // --- exchanges without the Send Center
@@ -240,6 +258,36 @@ int UploadNextBatch(const Connection& connection, const std::string& company) {
     return 0;
 }
 
+// --- the report
+
+// For a send that has not failed: prints what the service has got and what is left. Returns the exit code.
+int ReportResult(const Connection& connection, const std::string& company, const Result& sent, bool vendorsWaited) {
+    const bool anythingWaited = sent.payroll == Outcome::Sent || vendorsWaited;
+    const bool heldBack = ReportHeldBackDeposits();
+    if (!anythingWaited && !heldBack) PrintNothingToSend(company);
+    PrintHoldings(connection);
+    if (vendorsWaited) ShowVendorChecks(connection);
+    const bool vendorsLeft = ReportWaitingVendorPayments(company, sent.vendorsEnded);
+    const bool unmarked = ReportUnmarkedPayroll();
+    if (!unmarked && sent.payroll == Outcome::Sent && host::NewestPayDate() < GetOnTaxServiceDate()) {
+        std::cout << "\n";
+        PrintWhoPaysTaxes();
+    }
+    ReportPendingTaxService(company);
+    const bool tooOld = ReportTooOld(company);
+    if (ReportUnpaidDeposits(company) || vendorsLeft) return 1;
+    if (!anythingWaited) return 0;
+    if (PaycheckManagement::HistoricalPaychecksMarking::HasBegunAndIsUnfinished()) {
+        std::cout << "\nWhat waited is sent. Earlier paychecks are uploaded in batches; ./run send " << company
+                  << " looks for the next one.\n";
+    } else {
+        const bool voidsLeft = !host::WaitingVendorPayments().empty(); // which only vendor deposits could send
+        std::cout << (unmarked || tooOld || voidsLeft || heldBack ? "\nEverything else is sent.\n"
+                                                                  : "\nAll is sent.\n");
+    }
+    return 0;
+}
+
 } // namespace
 
 int SendWaiting(const Connection& connection, const std::string& company) {
@@ -254,33 +302,14 @@ int SendWaiting(const Connection& connection, const std::string& company) {
     // A restored backup may know nothing of the services that the company has by now.
     if (host::OnlyReportsUsage() && IsPSTokenOutOfSynch() && !UpdateWithoutSendCenter()) return 1;
     const bool vendorsWaited = host::VendorPaymentsWait();
-    const Result sent = host::OnlyReportsUsage() ? Result{Outcome::NothingWaited} : Send(Next::Nothing);
-    Outcome outcome = sent.payroll;
-    if (outcome == Outcome::NothingWaited && host::OnlyUsageDataWaits()) outcome = SendUsageData(company);
-    const bool heldBack = outcome != Outcome::Failed && ReportHeldBackDeposits();
-    if (outcome == Outcome::NothingWaited && !vendorsWaited && !heldBack) PrintNothingToSend(company);
-    if (outcome != Outcome::Failed) PrintHoldings(connection);
-    if (vendorsWaited) ShowVendorChecks(connection);
-    const bool vendorsLeft = ReportWaitingVendorPayments(company, sent.vendorsEnded);
-    if (outcome == Outcome::Failed) return 1;
-    const bool unmarked = ReportUnmarkedPayroll();
-    if (!unmarked && outcome == Outcome::Sent && host::NewestPayDate() < GetOnTaxServiceDate()) {
-        std::cout << "\n";
-        PrintWhoPaysTaxes();
+    Result sent = host::OnlyReportsUsage() ? Result{Outcome::NothingWaited} : Send(Next::Nothing);
+    if (sent.payroll == Outcome::NothingWaited && host::OnlyUsageDataWaits()) sent.payroll = SendUsageData(company);
+    if (sent.payroll == Outcome::Failed) {
+        if (vendorsWaited) ShowVendorChecks(connection); // they can have gone without the payroll
+        ReportWaitingVendorPayments(company, sent.vendorsEnded);
+        return 1;
     }
-    ReportPendingTaxService(company);
-    const bool tooOld = ReportTooOld(company);
-    if (ReportUnpaidDeposits(company) || vendorsLeft) return 1;
-    if (outcome != Outcome::Sent && !vendorsWaited) return 0;
-    if (PaycheckManagement::HistoricalPaychecksMarking::HasBegunAndIsUnfinished()) {
-        std::cout << "\nWhat waited is sent. Earlier paychecks are uploaded in batches; ./run send " << company
-                  << " looks for the next one.\n";
-    } else {
-        const bool voidsLeft = !host::WaitingVendorPayments().empty(); // which only vendor deposits could send
-        std::cout << (unmarked || tooOld || voidsLeft || heldBack ? "\nEverything else is sent.\n"
-                                                                  : "\nAll is sent.\n");
-    }
-    return 0;
+    return ReportResult(connection, company, sent, vendorsWaited);
 }
 
 bool SendEarlierPayroll() {
@@ -290,8 +319,7 @@ bool SendEarlierPayroll() {
     const bool needsUpdate = !host::SendsDeposits() && (isOutdated || host::ServiceMayHavePaid());
     const bool isUpdated = !needsUpdate || UpdateWithoutSendCenter();
     if (!isUpdated && isOutdated && !host::UploadsInBackground()) return false; // it could pay a period again
-    if (!host::CanSend() || host::UploadsInBackground() || host::OnlyReportsUsage())
-        return isUpdated || GoesOnWithoutUpdate();
+    if (!UsesSendCenter()) return isUpdated || GoesOnWithoutUpdate();
     const Outcome outcome = Send(Next::NewPayroll).payroll;
     if (outcome == Outcome::Sent)
         std::cout << (host::VendorPaymentsWait() ? "The earlier payroll" : "What waited") << " is sent.\n\n";

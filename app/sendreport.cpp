@@ -2,12 +2,10 @@
 
 #include "app/commands.h"
 #include "app/connection.h"
-#include "app/enrol.h"
 #include "app/format.h"
 #include "app/host/paydates.h"
 #include "app/host/waitingpayroll.h"
 #include "app/output.h"
-#include "app/signup.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "exchange/psstat.h"
@@ -16,7 +14,6 @@
 #include "resources/texts/depositnotice.h"
 #include "service/behaviours.h"
 #include "service/psdates.h"
-#include "service/psidshared.h"
 #include "service/servicestates.h"
 
 #include <algorithm>
@@ -266,19 +263,6 @@ void PrintWhoPaysTaxes() {
               << " on, and the company itself those of earlier ones and of all in the upload that made the tax service "
                  "active, unless the service has withdrawn them before. The service files the forms of periods that "
                  "end in the quarter of that day or later, and the company itself the earlier ones.\n";
-}
-
-void ReportPendingTaxService(const std::string& company) {
-    if (!TaxServiceIsPending()) return;
-    std::cout << "\nThe tax service is not active yet, so the company itself must pay and file its payroll taxes, "
-                 "unless the service has withdrawn them before. ";
-    if (!WaitsForSignUp(company)) std::cout << EnrolCommand(company, "tax-service") << " goes on with it.\n";
-    if (OtherCopyHasNewerPaychecks()) {
-        std::cout
-            << "Another copy of this company file has newer paychecks. If this one is a restored backup, first get "
-               "its present status: ./run update "
-            << company << "\n";
-    }
 }
 
 bool ReportUnmarkedPayroll() {

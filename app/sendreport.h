@@ -38,7 +38,6 @@ void ReportDepositsStillPaid();
 
 void PrintHoldings(const Connection& connection);
 void PrintNothingToSend(const std::string& company);
-void ReportPendingTaxService(const std::string& company); // that nobody else pays the taxes before it is active
 void PrintWhoPaysTaxes(); // before and after the start of the tax service, which must be active
 
 // These print what a send has left, and return whether there is any.

@@ -14,6 +14,7 @@
 #include "host/windows/paths.h"
 #include "resources/forms.h"
 #include "service/psdates.h"
+#include "service/psidshared.h"
 #include "service/servicestates.h"
 #include "service/waitingpaychecks.h"
 #include "wizards/initialsend.h"
@@ -86,6 +87,19 @@ bool WaitsForSignUp(const std::string& company) {
     if (!DepositsWaitForSignUp(company))
         std::cout << "No payroll can be sent before the sign-up is complete: ./run sign-up " << company << "\n";
     return true;
+}
+
+void ReportPendingTaxService(const std::string& company) {
+    if (!TaxServiceIsPending()) return;
+    std::cout << "\nThe tax service is not active yet, so the company itself must pay and file its payroll taxes, "
+                 "unless the service has withdrawn them before. ";
+    if (!WaitsForSignUp(company)) std::cout << EnrolCommand(company, "tax-service") << " goes on with it.\n";
+    if (OtherCopyHasNewerPaychecks()) {
+        std::cout
+            << "Another copy of this company file has newer paychecks. If this one is a restored backup, first get "
+               "its present status: ./run update "
+            << company << "\n";
+    }
 }
 
 int SignUpForTaxService(const Arguments&, const std::string& company) {

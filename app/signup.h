@@ -8,3 +8,5 @@ bool MustSignUpFirst();
 bool WaitsForSignUp(const std::string& company);
 // Whether deposits or their voids wait then, which only direct deposit would take. Tells the user.
 bool DepositsWaitForSignUp(const std::string& company);
+// If the tax service is still pending, tells the user who pays the taxes until it is active, and how to go on with it.
+void ReportPendingTaxService(const std::string& company);

@@ -127,13 +127,34 @@ void ShowMarks() {
     if (vendorPayments != 0) std::printf("  %-24s %6zu\n", "vendor payments", vendorPayments);
 }
 
+FSFeature FeatureNamed(const std::string& code, const std::string& company) {
+    const FSFeature feature = GetFeatureFromCode(code);
+    if (feature == FeatureNone)
+        throw UsageError("There is no feature \"" + code + "\". ./run status " + company + " lists them.");
+    return feature;
+}
+
+std::int32_t StatusNamed(const std::string& text) {
+    const std::int32_t status = GetFeatureStatusFromText(text);
+    if (status >= 0) return status;
+    std::string known;
+    for (std::int32_t i = ESG_FS_INACTIVE; i <= ESG_FS_VERIFIED; ++i) known += " " + GetFeatureStatusText(i).str();
+    throw UsageError("There is no status \"" + text + "\". There are:" + known);
+}
+
 bool HasNoOwnStatus(const std::string& code) {
     char type[1000] = "";
     EmployeeManagement::ServicesGuide::GetESGFeatureType(code, type);
     return Util::CompareStrings(type, "Offline", Util::CaseIgnored) == 0;
 }
 
-std::string WhyNotIncluded(FSFeature feature, const std::string& company) {
+// Returns why the feature cannot get that status, or an empty text.
+std::string WhyNotChanged(FSFeature feature, std::int32_t status, const std::string& company) {
+    if (GetFeatureActivationStatus(feature) == status) return "";
+    if (HasNoOwnStatus(GetCodeFromFeature(feature).str()))
+        return "it is ACTIVE when the company's service level includes it, and NO otherwise.";
+    const bool switchesOff = status == ESG_FS_INACTIVE || status == ESG_FS_TERMINATED;
+    if (IsFeatureIncluded(feature) || (switchesOff && HasService())) return "";
     if (!HasService()) return "the company has no payroll service. Enrol it first: " + EnrolCommand(company);
     const std::string reason = "the company's service level does not include it.";
     return feature == FeatureTFP ? reason + " Apply for it: " + EnrolCommand(company, "tax-service") : reason;
@@ -146,6 +167,14 @@ void UpdateServiceStatus(FSFeature feature, std::int32_t status) {
     if (!Connection().SetStatus(feature, status)) {
         std::cout << "The service in PAYROLL_SERVICE cannot be changed from here; only the company is.\n";
     }
+}
+
+// The tax service's own report of its start brings the day. Without that day, only deposits would be sent. Returns
+// false if it could not be stored.
+bool StoreTaxServiceStart() {
+    if (!TaxServiceIsActive() || !GetOnTaxServiceDate().IsZero()) return true;
+    Connection().SetTaxServiceStart(GetSystemDate()); // first, so that the step can be repeated
+    return GetPPayrollDynPrefs()->SetWendraDtActive(TimeOfServiceStart(GetSystemDate()));
 }
 
 } // namespace
@@ -170,27 +199,13 @@ int ShowStatus(const Arguments&, const std::string& company) {
 int ChangeFeature(const Arguments& arguments, const std::string& company) {
     if (arguments.size() != 2)
         throw UsageError("feature takes a code and a status, such as: ./run feature DD TERMINATED " + company);
-    const FSFeature feature = GetFeatureFromCode(arguments[0]);
-    const std::int32_t status = GetFeatureStatusFromText(arguments[1]);
-    if (feature == FeatureNone)
-        throw UsageError("There is no feature \"" + arguments[0] + "\". ./run status " + company + " lists them.");
-    if (status < 0) {
-        std::string known;
-        for (std::int32_t i = ESG_FS_INACTIVE; i <= ESG_FS_VERIFIED; ++i) known += " " + GetFeatureStatusText(i).str();
-        throw UsageError("There is no status \"" + arguments[1] + "\". There are:" + known);
-    }
+    const FSFeature feature = FeatureNamed(arguments[0], company);
+    const std::int32_t status = StatusNamed(arguments[1]);
     const state::Session session(company);
     RequireReadableService();
     const std::string code = GetCodeFromFeature(feature).str();
-    if (HasNoOwnStatus(code) && GetFeatureActivationStatus(feature) != status) {
-        std::cout << code
-                  << " cannot be changed: it is ACTIVE when the company's service level includes it, and NO "
-                     "otherwise.\n";
-        return 1;
-    }
-    const bool switchesOff = HasService() && (status == ESG_FS_INACTIVE || status == ESG_FS_TERMINATED);
-    if (!switchesOff && !IsFeatureIncluded(feature) && GetFeatureActivationStatus(feature) != status) {
-        std::cout << code << " cannot be changed: " << WhyNotIncluded(feature, company) << "\n";
+    if (const std::string why = WhyNotChanged(feature, status, company); !why.empty()) {
+        std::cout << code << " cannot be changed: " << why << "\n";
         return 1;
     }
     const auto sendsDeposits = [] { return host::SendsDeposits() && !MustSignUpFirst(); };
@@ -207,10 +222,7 @@ int ChangeFeature(const Arguments& arguments, const std::string& company) {
                   << (why.empty() ? "Another user may be changing the company's services; try again." : why) << "\n";
         return 1;
     }
-    // With the provider's own report comes the day of the start, and without one only deposits would be sent.
-    const bool lacksStart = TaxServiceIsActive() && GetOnTaxServiceDate().IsZero();
-    if (lacksStart) Connection().SetTaxServiceStart(GetSystemDate()); // first, so that the step can be repeated
-    if (lacksStart && !GetPPayrollDynPrefs()->SetWendraDtActive(TimeOfServiceStart(GetSystemDate()))) {
+    if (!StoreTaxServiceStart()) {
         std::cout << "The start of the tax service could not be stored. " << CompanyFile::LastError() << "\n";
         return 1;
     }

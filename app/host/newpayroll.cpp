@@ -91,7 +91,7 @@ bool ReplaceUnpaidDeposits(NewPayroll& payroll) {
 }
 
 // The flag "uses direct deposit" does not count, since a recovery loses it.
-bool IsPaidByDeposit(const CPayrollEmployee& employee) { return employee.GetNumDirDep() > 0; }
+bool HasBankAccount(const CPayrollEmployee& employee) { return employee.GetNumDirDep() > 0; }
 
 // Saving the paycheck divides its pay between the employee's accounts.
 bool AddDeposit(CPaycheck& paycheck) {
@@ -111,36 +111,39 @@ bool PayAgain(NewPayroll& payroll, const LastPaycheck& last, const CheckedPayDat
     const std::string name = employee.GetName().str();
     const DateType32 lastPaidDay = paycheck->GetPayPeriodEnd();
     MoveToPeriodAfter(*paycheck, paidUntil);
-    if (HasLeftBefore(paycheck->GetPayPeriodBegin(), employee)) return true;
+    const DateType32 firstDay = paycheck->GetPayPeriodBegin(), lastDay = paycheck->GetPayPeriodEnd();
+    if (HasLeftBefore(firstDay, employee)) return true;
     if (employee.GetIsHidden()) { // one who has been inactive for longer was named before
         if (last.isOfLastPayroll) payroll.unpaid.push_back({name, UnpaidEmployee::Reason::Inactive});
         return true;
     }
     const DateType32 hired = employee.GetHireDate(); // somebody who left can come back on a later day
-    if (hired > paycheck->GetPayPeriodEnd()) {
+    if (hired > lastDay) {
         payroll.unpaid.push_back({name, UnpaidEmployee::Reason::NotHiredYet});
         return true;
     }
+
+    NewPaycheck entry;
+    entry.employee = name;
+    entry.outdated = last.outdated;
+    if (hired > firstDay) entry.firstDay = hired;
+    if (HasLeftBefore(lastDay, employee)) entry.lastDay = employee.GetReleaseDate();
+    if (lastPaidDay != paidUntil) entry.paidUntil = lastPaidDay;
+
     const bool hadDeposit = paycheck->GetNumPayLines(CPaycheck::depositLines) > 0;
-    const bool byDeposit = hadDeposit || IsPaidByDeposit(employee);
-    const bool canDeposit = DirectDepositIsInUse();
+    const bool hasAccount = HasBankAccount(employee), canDeposit = DirectDepositIsInUse();
     // The last paycheck is a check if direct deposit was off at that time.
-    if (byDeposit && canDeposit && !hadDeposit && !AddDeposit(*paycheck))
+    if (hasAccount && canDeposit && !hadDeposit && !AddDeposit(*paycheck))
         return Fail(payroll, "The paycheck of " + name + " could not get a direct deposit.");
+    if ((hadDeposit || hasAccount) && !canDeposit) entry.checkReason = NewPaycheck::CheckReason::NoDirectDeposit;
+    else if (hadDeposit && !hasAccount) entry.checkReason = NewPaycheck::CheckReason::NoBankAccount;
     const EditResult saved = SaveWithNewTaxes(*paycheck, day);
     payroll.depositsNotActive = saved.code == RESULT_DEPOSIT_NOT_ACTIVE;
     if (!saved) return Fail(payroll, "The paycheck of " + name + " could not be saved. " + saved.reason);
-    payroll.firstDay = paycheck->GetPayPeriodBegin();
-    payroll.lastDay = std::max(payroll.lastDay, paycheck->GetPayPeriodEnd());
-
-    using CheckReason = NewPaycheck::CheckReason;
-    CheckReason reason = CheckReason::None;
-    if (byDeposit && !canDeposit) reason = CheckReason::NoDirectDeposit;
-    else if (byDeposit && employee.GetNumDirDep() == 0) reason = CheckReason::NoBankAccount;
-    const bool leaves = HasLeftBefore(paycheck->GetPayPeriodEnd(), employee);
-    payroll.paychecks.push_back(
-        {name, reason, saved.marked, last.outdated, hired > paycheck->GetPayPeriodBegin() ? hired : DateType32(),
-         leaves ? employee.GetReleaseDate() : DateType32(), lastPaidDay == paidUntil ? DateType32() : lastPaidDay});
+    entry.marked = saved.marked;
+    payroll.firstDay = firstDay;
+    payroll.lastDay = std::max(payroll.lastDay, lastDay);
+    payroll.paychecks.push_back(std::move(entry));
     return true;
 }
 
@@ -195,7 +198,7 @@ bool AnyoneUsesDirectDeposit() {
     const DateType32 firstDay = IncDate(DayBeforeNextPeriod());
     const ReadWatch reads;
     for (const CPayrollEmployee& employee : Records<CPayrollEmployee>(EmployeeView, HideInactive))
-        if (!HasLeftBefore(firstDay, employee) && IsPaidByDeposit(employee)) return true;
+        if (!HasLeftBefore(firstDay, employee) && HasBankAccount(employee)) return true;
     if (reads.Failed()) throw ReadFailure("The list of employees");
     return false;
 }

@@ -1,9 +1,14 @@
 #pragma once
 // What the steps print about direct deposits to vendors.
+#include "app/host/vendorcomparison.h"
+
 #include <cstdint>
 #include <string>
 
 class Connection;
+
+// Throws, with the step that applies for it, if the company cannot pay vendors by direct deposit.
+void RequireVendorDeposits(const std::string& company);
 
 // Returns the exit code. `number` is that of a vendor payment or a fee check.
 int VoidVendorCheck(std::uint32_t number, const std::string& company);
@@ -13,6 +18,8 @@ void ListVendorChecks();
 
 // The same, and what the local service holds of them.
 void ShowVendorChecks(const Connection& connection);
+
+void PrintVendorDifferences(const host::VendorDifferences& differences);
 
 // Prints the payments and voids that still wait. Returns whether the user must act on them. `vendorsEnded` = whether
 // the service has refused them because it no longer pays the company's vendors.
