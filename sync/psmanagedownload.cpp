@@ -319,7 +319,7 @@ DataUse CPayrollServiceManager::UseOfData(OEPayrollUpdateRs& response, bool isRe
 }
 
 // Stores the token and the marks that the response settles. No token is stored if another exchange is to get the data,
-// or if the company has no service.
+// or if the company has no service and uploads no data.
 bool CPayrollServiceManager::SettleUpdate(const OEPayrollUpdateRs& response, DataUse use) {
     const ReadWatch reads;
     const OEPayrollUpdateData* const data = response.GetPayrollUpdateData();

@@ -126,7 +126,7 @@ TEST_F(WithDirectDepositAlone, ASendStopsOnceWhenTheServiceHasPaidWhatTheFileLac
 }
 
 // The service reports such payroll only until the token is stored.
-TEST_F(WithDirectDepositAlone, AFailedReadKeepsTheTokenUntilTheUserHasBeenToldOfPaidPayroll) {
+TEST_F(WithDirectDepositAlone, AFailedQueryKeepsTheTokenUntilTheUserHasBeenToldOfPaidPayroll) {
     MakeSecondCopy();
     PayAgain(Deposit(), {3, 25, 2025});
     ASSERT_TRUE(Send().sent);
