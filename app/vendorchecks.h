@@ -7,7 +7,7 @@
 
 class Connection;
 
-// Throws, with the step that applies for it, if the company cannot pay vendors by direct deposit.
+// Throws if the company cannot pay vendors by direct deposit. The message names the step that applies for it.
 void RequireVendorDeposits(const std::string& company);
 
 // Returns the exit code. `number` is that of a vendor payment or a fee check.
