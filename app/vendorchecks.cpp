@@ -14,7 +14,7 @@
 
 namespace {
 
-const char* StandingOf(const host::VendorCheck& check) {
+const char* StatusText(const host::VendorCheck& check) {
     switch (check.status) {
     case VendorDepositToSend: return "waits to be sent";
     case VendorDepositVoidToSend: return "void, waits to be sent";
@@ -30,7 +30,7 @@ void PrintCheck(const host::VendorCheck& check) {
     constexpr std::size_t payeeAndAmount = 28; // a long name takes its room from a short amount
     const int amountWidth = static_cast<int>(payeeAndAmount - std::min(payeeAndAmount, check.payee.size()));
     std::printf("%6u  %s  %s %*s  %-5s  %s\n", check.record, DayText(check.date).c_str(), check.payee.c_str(),
-                amountWidth, MoneyText(check.cents).c_str(), kind, StandingOf(check));
+                amountWidth, MoneyText(check.cents).c_str(), kind, StatusText(check));
 }
 
 // Vendors are paid only while employees can be paid too, also if the company has direct deposit for vendors.

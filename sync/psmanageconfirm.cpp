@@ -57,7 +57,7 @@ PSStatErrCode CPayrollServiceManager::ConfirmUploadData(OEPayrollRq* sent, OEPay
                                                         OEPayrollRs* payroll, bool accepted, bool serverError) {
     CountRecords(sent, payroll);
     if (!accepted) {
-        if (serverError) HandleRefusal(sent, response); // an unclear reply changes nothing: the service may have all
+        if (serverError) HandleRefusal(sent, response); // otherwise the service may have the payroll
         return PSStatNotProcessed;
     }
     OEString message;

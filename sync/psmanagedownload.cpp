@@ -241,7 +241,7 @@ UploadHold CPayrollServiceManager::FindHold(const UpdateProgress& progress) cons
     // The deposits of a first upload are history, so their age does not matter.
     if (m_freedTooOldDeposit && !m_bSendTaxReady) return UploadHold::LostDepositsTooOld;
     if (UploadLacksTaxes()) return UploadHold::TaxesAreMissing;
-    return progress.warned && NextUpload(*m_pQueue) ? UploadHold::DataWasRecovered : UploadHold::None;
+    return progress.warned && NextUpload(*m_pQueue).has_value() ? UploadHold::DataWasRecovered : UploadHold::None;
 }
 
 // Its type was chosen before the update, for direct deposits or for a mere application. Neither carries taxes.
