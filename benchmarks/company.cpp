@@ -56,7 +56,7 @@ void PlainEmployees(benchmark::State& state) {
     const std::string sql = std::string("SELECT * FROM ") + NameRecord::Table().Core().Name() + " JOIN " +
                             EmployeeRecord::Table().Core().Name() + " USING (rec) ORDER BY rec";
     for (auto _ : state) {
-        const std::int64_t sum = ReadAll(file.get(), sql);
+        std::int64_t sum = ReadAll(file.get(), sql);
         if (sum < 0) state.SkipWithError("the plain query failed");
         benchmark::DoNotOptimize(sum);
     }
@@ -120,7 +120,7 @@ void PlainQuarter(benchmark::State& state) {
         std::to_string(TVIEW_PAYCHECK) + " AND l.position > 0 AND t.date BETWEEN " +
         std::to_string(QuarterStart().Raw()) + " AND " + std::to_string(QuarterEnd().Raw()) + " ORDER BY l.rec";
     for (auto _ : state) {
-        const std::int64_t sum = ReadAll(file.get(), sql);
+        std::int64_t sum = ReadAll(file.get(), sql);
         if (sum < 0) state.SkipWithError("the plain query failed");
         benchmark::DoNotOptimize(sum);
     }

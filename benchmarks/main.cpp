@@ -37,6 +37,13 @@ std::string Figure(double number) {
     return number < large ? Util::FormatText("%.3g", number) : Util::FormatText("%.0f", number);
 }
 
+// Returns why a run failed, or "". Google Benchmark 1.8 has renamed these members.
+template <class Run>
+std::string FailureOf(const Run& run) {
+    if constexpr (requires { run.error_occurred; }) return run.error_occurred ? run.error_message : "";
+    else return run.skipped ? run.skip_message : "";
+}
+
 // Prints one line for each benchmark with the best figures of its repetitions, and remembers them.
 class Reporter : public benchmark::BenchmarkReporter {
 public:
@@ -46,9 +53,11 @@ public:
     void ReportRuns(const std::vector<Run>& runs) override {
         if (runs.empty() || runs.front().run_type == Run::RT_Aggregate) return;
         const std::string& name = runs.front().run_name.function_name;
-        const auto failure = std::ranges::find(runs, true, &Run::error_occurred);
-        failed = failed || failure != runs.end();
-        const std::string result = failure == runs.end() ? KeepBest(name, runs) : "FAILED: " + failure->error_message;
+        std::string failure;
+        for (const Run& run : runs)
+            if (failure.empty()) failure = FailureOf(run);
+        failed = failed || !failure.empty();
+        const std::string result = failure.empty() ? KeepBest(name, runs) : "FAILED: " + failure;
         std::printf("%-26s %s\n", name.c_str(), result.c_str());
         std::fflush(stdout);
     }

@@ -2,14 +2,14 @@
 #   prepare FOLDER [cmake options...]     build_targets FOLDER [targets...]
 set -euo pipefail
 top=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
-packages="g++ cmake ninja-build lld python3 openssl opensp libofx7 libxml2-utils
+packages="g++ cmake ninja-build lld python3 openssl opensp libofx-dev libxml2-utils
   libsqlite3-dev libcurl4-openssl-dev libssl-dev libpugixml-dev libcpp-httplib-dev zlib1g-dev
   libboost-dev libgtest-dev libgmock-dev libbenchmark-dev"
 
 install_missing() {
     local found missing="" package
     if ! command -v apt-get >/dev/null; then
-        echo "There is no apt-get here. The build needs these packages of Debian 12, or their like:" $packages >&2
+        echo "There is no apt-get here. The build needs these packages of Debian, or their like:" $packages >&2
         return
     fi
     # One call for all packages, since each takes about 0.1 s. It also lists removed packages, with another status, and
