@@ -9,7 +9,8 @@ class CurlAddress {
 public:
     // Parses an address; a relative one is resolved against the address that is already held.
     bool Set(const std::string& address) {
-        return m_handle && curl_url_set(m_handle.get(), CURLUPART_URL, address.c_str(), CURLU_URLENCODE) == CURLUE_OK;
+        constexpr unsigned int flags = CURLU_URLENCODE | CURLU_ALLOW_SPACE; // newer versions refuse a blank without it
+        return m_handle && curl_url_set(m_handle.get(), CURLUPART_URL, address.c_str(), flags) == CURLUE_OK;
     }
     bool SetHttps(const std::string& address) { return Set(address) && Part(CURLUPART_SCHEME) == "https"; }
 
