@@ -61,7 +61,7 @@ public:
     QuerySql Compile() {
         if (m_query.selects.empty()) throw Refused();
         const std::string selects = Selects();
-        m_sql.text = "SELECT " + selects + " FROM " + m_rows.from + " WHERE " + (NeedsFewRows() ? "+" : "") + Kinds();
+        m_sql.text = "SELECT " + selects + " FROM " + From() + " WHERE " + (NeedsFewRows() ? "+" : "") + Kinds();
         if (!m_query.drafts && !m_rows.withoutDrafts.empty()) m_sql.text += " AND (" + m_rows.withoutDrafts + ")";
         for (const QuerySpec::Condition& condition : m_query.conditions) {
             if (!condition.used) m_sql.text += " AND " + Text(condition);
@@ -78,16 +78,28 @@ private:
         return found->second;
     }
 
+    // Returns the condition that this column equals something, or null.
+    const QuerySpec::Condition* EqualityOf(ColumnId column) const {
+        const auto found = std::ranges::find_if(m_query.conditions, [&](const QuerySpec::Condition& condition) {
+            return !condition.used && condition.op == SelectOp::Equal && condition.column &&
+                   condition.column->Column() == column.Column();
+        });
+        return found == m_query.conditions.end() ? nullptr : &*found;
+    }
+
     // Whether only the first few transactions are wanted, or those that wait to be sent. A "+" then keeps SQLite from
     // using the index by view, with which it would read them all.
     bool NeedsFewRows() const {
         const bool stopsEarly = m_query.limit && !m_query.sorts.empty() &&
                                 m_query.sorts.front().column.Column() == Col::Transaction.Column();
-        return stopsEarly || std::ranges::any_of(m_query.conditions, [](const QuerySpec::Condition& condition) {
-                   return !condition.used && condition.op == SelectOp::Equal && condition.column &&
-                          condition.column->Column() == Col::OnlineState.Column() &&
-                          condition.value.number == waitsToBeSent;
-               });
+        const QuerySpec::Condition* const state = EqualityOf(Col::OnlineState);
+        return stopsEarly || (state && state->value.number == waitsToBeSent);
+    }
+
+    // From version 3.46 on, SQLite would look for one employee's lines in everybody's transactions of some dates.
+    const std::string& From() const {
+        const bool startsFromLines = !m_rows.fromLines.empty() && !NeedsFewRows() && EqualityOf(Col::Employee);
+        return startsFromLines ? m_rows.fromLines : m_rows.from;
     }
 
     std::string Selects() {

@@ -134,6 +134,7 @@ TEST_F(EmployeeTest, QueriesAndListsFindSavedEmployees) {
     ASSERT_TRUE(vendor.Save());
 
     EXPECT_EQ(Find(Col::Employee, SelectOp::AtLeast, 0), "Ann Example;Bob Example;");
+    EXPECT_EQ(Find(Col::Employee, SelectOp::Equal, ann), "Ann Example;");
     EXPECT_EQ(Find(Col::ServiceId, SelectOp::Equal, 1), "Bob Example;");
     EXPECT_EQ(Find(Col::ServiceId, SelectOp::Is, "NULL"), "Ann Example;");
     EXPECT_EQ(Find(Col::BirthDate, SelectOp::Is, "NULL"), "Ann Example;");
