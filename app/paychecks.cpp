@@ -104,6 +104,13 @@ bool IsHeldBack(CPaycheck& paycheck) {
            HasDirectDepositTarget(*paycheck.GetTEditHandle()->GetStoredTrans());
 }
 
+// Whether the payroll service has confirmed a direct deposit, and has no void of it.
+bool IsDeposited(CPaycheck& paycheck) {
+    const TargType& first = paycheck.GetAccountLine();
+    return first.GetPayrollEverSent() == EverSent && (!SourceTargIsVoid(first) || Waits(first)) &&
+           HasDirectDepositTarget(*paycheck.GetTEditHandle()->GetStoredTrans());
+}
+
 // For an edit that waits to be sent: when the payroll service learns of it.
 void PrintWhenSent(bool isHeldBack, const std::string& company) {
     if (isHeldBack || (!host::CanSend() && !host::UploadsInBackground()))
@@ -143,6 +150,7 @@ int EditPaycheck(const Arguments& arguments, const std::string& company, const E
     if (!paycheck) return EditVendorCheck(number, company, edit);
     PrintPaycheck(number);
     const bool wasSent = paycheck->GetAccountLine().GetPayrollEverSent() != NeverSent;
+    const bool deletesDeposit = edit.run == host::DeleteTransaction && IsDeposited(*paycheck);
     const std::uint32_t lastDeletion = CWendraDeletedItemsLog().LastEntry();
     const host::EditResult result = edit.run(*paycheck);
     host::RunMessages();
@@ -162,6 +170,7 @@ int EditPaycheck(const Arguments& arguments, const std::string& company, const E
     const bool deletionWaits = CWendraDeletedItemsLog().LastEntry() != lastDeletion;
     if (waits || deletionWaits) PrintWhenSent(waits && IsHeldBack(*left), company);
     else PrintWhatServiceKeeps(wasSent, edit);
+    if (deletesDeposit) std::cout << "The employee keeps the deposit.\n";
     PrintNextPayroll(paycheck->GetDate(), company);
     return 0;
 }

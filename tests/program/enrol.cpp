@@ -310,6 +310,8 @@ TEST_F(Enrol, DepositsThatAreAlreadyPaidBecomeNoChecksWhenOnlyUploadsAreLeft) {
     SendInVain({"pay", "florist"}, "cut");
     Step({"feature", "DD", "TERMINATED", "florist"}, "");
     EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("is already written"));
+    today = "2025-03-12";
+    EXPECT_THAT(Step({"delete", "25", "florist"}, ""), HasSubstr("service.\nThe employee keeps the deposit"));
 }
 
 // The first upload reports a void, but stops no deposit.
@@ -331,15 +333,19 @@ TEST_F(Enrol, AVoidThatMustWaitForTheSignUpIsNamed) {
 TEST_F(Enrol, ADepositThatIsStillToBePaidIsNotDeletedAfterTheEndOfDirectDeposit) {
     for (std::int32_t i = 0; i < 2; ++i) Step(directDeposit);
     Step({"pay", "florist"}, "");
-    Step({"feature", "DD", "TERMINATED", "florist"}, "");
     const std::string sent = Sql("SELECT min(rec) FROM trans WHERE onlineState = 2 AND view = 20", "florist").at(0);
+    const std::string stopped = Sql("SELECT max(rec) FROM trans WHERE onlineState = 2 AND view = 20", "florist").at(0);
+    Step({"void", stopped, "florist"}, "form 32510\ntick 29747\npress OK\nform 30807\npress OK\n");
+    Step({"send", "florist"}, "");
+    Step({"feature", "DD", "TERMINATED", "florist"}, "");
     EXPECT_THAT(Step({"delete", sent, "florist"}, "", 1), HasSubstr("it can only be voided: ./run void"));
     Step({"send"}, "");
     const std::string ofBakery = Sql("SELECT min(rec) FROM trans WHERE onlineState = 2 AND view = 20").at(0);
     Step({"feature", "TFP", "TERMINATED"}, ""); // clears the marks
     Step({"delete", ofBakery}, "", 1);
     today = "2025-03-12"; // it has been paid
-    EXPECT_THAT(Step({"delete", sent, "florist"}, ""), HasSubstr("it keeps the paycheck as it was uploaded"));
+    EXPECT_THAT(Step({"delete", sent, "florist"}, ""), HasSubstr("uploaded.\nThe employee keeps the deposit"));
+    EXPECT_THAT(Step({"delete", stopped, "florist"}, ""), Not(HasSubstr("keeps the deposit")));
 }
 
 TEST_F(Enrol, APeriodWhoseVoidedDepositsTheServiceStillPaysIsNotPaidAgainWithoutAWord) {
