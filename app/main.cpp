@@ -6,7 +6,6 @@
 #include "app/today.h"
 #include "host/storehost/error.h"
 
-#include <cstdio>
 #include <filesystem>
 #include <iostream>
 
@@ -53,8 +52,8 @@ int main(int count, char** values) {
         desk.EndLine();
         if (result == 0) desk.EndScript();
         else desk.CheckScript(); // the lines that a failed step leaves over are no second failure
-        const bool isPrinted = std::fflush(stdout) == 0 && std::ferror(stdout) == 0;
-        return result != 0 || isPrinted ? result : Fail("The step has ended, but its output could not be written.");
+        if (result == 0) RequireWrittenOutput();
+        return result;
     } catch (const UsageError& error) {
         desk.EndLine();
         std::cerr << error.what() << "\n";

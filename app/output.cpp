@@ -11,6 +11,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <iostream>
+#include <stdexcept>
 #include <utility>
 
 namespace {
@@ -80,6 +81,11 @@ void FilterOutput() {
     stderr = errors.file;
     std::cout.rdbuf(&out.buffer);
     std::cerr.rdbuf(&errors.buffer);
+}
+
+void RequireWrittenOutput() {
+    if (std::fflush(stdout) != 0 || std::ferror(stdout) != 0)
+        throw std::runtime_error("The step has ended, but its output could not be written.");
 }
 
 void ClearLine() {

@@ -19,6 +19,9 @@ private:
 // From now on stdout, stderr, std::cout and std::cerr go through a TextFilter.
 void FilterOutput();
 
+// Throws std::runtime_error if a text for stdout could not be written.
+void RequireWrittenOutput();
+
 // Erases the terminal's current line on stderr: the only escape code that gets past the filter.
 void ClearLine();
 

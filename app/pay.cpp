@@ -9,6 +9,7 @@
 #include "app/host/paydates.h"
 #include "app/host/unfinishedstep.h"
 #include "app/host/waitingpayroll.h"
+#include "app/output.h"
 #include "app/send.h"
 #include "app/sendreport.h"
 #include "app/signup.h"
@@ -158,6 +159,7 @@ int WritePayroll(const Arguments&, const std::string& company) {
     }
     if (const int result = SendNewPayroll(connection, company); result != 0) return result;
     Terminal().EndScript(); // whoever corrects the script repeats the step
+    RequireWrittenOutput(); // so does whoever has not seen the output
     host::NoteFinishedStep(host::unfinishedPayroll);
     return 0;
 }

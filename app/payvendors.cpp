@@ -7,6 +7,7 @@
 #include "app/host/paydates.h"
 #include "app/host/unfinishedstep.h"
 #include "app/host/vendorcomparison.h"
+#include "app/output.h"
 #include "app/send.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
@@ -50,6 +51,7 @@ bool WarnOfMissingPayments(const Connection& connection) {
         << "\nIf you want to make payments that the payroll service has paid, do not run this step again: it would "
            "pay them a second time. Otherwise run it again."
         << std::endl;
+    RequireWrittenOutput(); // a warning that nobody could read is given again
     host::NoteWarningGiven(differences);
     return true;
 }
@@ -82,6 +84,7 @@ int PayVendors(const Arguments& arguments, const std::string& company) {
     }
     if (const int result = SendWaiting(connection, company); result != 0) return result;
     Terminal().EndScript(); // whoever corrects the script repeats the step
+    RequireWrittenOutput(); // so does whoever has not seen the output
     host::NoteFinishedStep(host::unfinishedVendorPayments);
     return 0;
 }

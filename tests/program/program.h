@@ -76,6 +76,12 @@ public:
         return outcome;
     }
 
+    // With nobody there and an output that cannot be written. Returns the exit code.
+    std::int32_t RunWithLostOutput(const std::string& step) const {
+        const std::string program = "PAYROLL_STATE=" + state + " PAYROLL_TODAY=" + today + " " PROGRAM " ";
+        return WEXITSTATUS(std::system((program + step + " </dev/null >/dev/full 2>&1").c_str()));
+    }
+
     std::string Pin() const {
         std::string pin;
         std::getline(std::ifstream(state + "/pin"), pin);

@@ -137,9 +137,17 @@ TEST_F(Steps, AFeatureChangesAsTheServiceWouldChangeIt) {
 }
 
 TEST_F(Steps, OutputThatCannotBeWrittenIsAFailure) {
-    const std::string help = "PAYROLL_STATE=" + state + " " PROGRAM " help ";
-    EXPECT_EQ(WEXITSTATUS(std::system((help + ">/dev/null").c_str())), 0);
-    EXPECT_EQ(WEXITSTATUS(std::system((help + ">/dev/full 2>/dev/null").c_str())), 1);
+    EXPECT_EQ(Run({"help"}).code, 0);
+    EXPECT_EQ(RunWithLostOutput("help"), 1);
+}
+
+TEST_F(Steps, ARepeatAfterLostOutputPaysNobodyAgain) {
+    for (const char* const step : {"pay", "pay-vendors"}) {
+        EXPECT_EQ(RunWithLostOutput(step), 1);
+        const Outcome again = Run({step});
+        EXPECT_EQ(again.code, 0);
+        EXPECT_THAT(again.text, HasSubstr("already written, so this step writes no new one"));
+    }
 }
 
 TEST_F(Steps, InvalidArgumentsAreExplained) {

@@ -277,6 +277,7 @@ TEST_F(Vendors, ARestoredBackupIsToldWhatItLacksBeforeAnythingIsPaid) {
     Step({"pay-vendors"});
     std::filesystem::copy_file(backup, file, std::filesystem::copy_options::overwrite_existing);
 
+    EXPECT_EQ(RunWithLostOutput("pay-vendors"), 1); // whoever has not seen the warning gets it again
     EXPECT_THAT(Step({"pay-vendors"}, 1),
                 testing::ContainsRegex("No payments were written.*03/11/2025.* 310.00.*not paid.* " + number +
                                        " .*do not run this step again"));
