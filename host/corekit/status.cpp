@@ -16,7 +16,7 @@ struct Status::Details {
 
     const boost::any* Find(std::string_view name) const {
         for (const auto& [known, value] : attributes)
-            if (std::string_view(known) == name) return &value;
+            if (std::string_view(known) == name) return &value; // without the view, TString's operator fits as well
         return nullptr;
     }
 };

@@ -22,7 +22,7 @@ RowSource TransactionRows() {
 
     RowSource rows;
     rows.from = "line l JOIN trans t ON t.rec = l.trans";
-    rows.fromLines = "line l CROSS JOIN trans t ON t.rec = l.trans";
+    rows.fromLines = "line l CROSS JOIN trans t ON t.rec = l.trans"; // SQLite keeps the order of a CROSS JOIN
     rows.record = "l.rec";
     rows.kinds = {
         {RowKind::Paychecks, Both(paycheckViews, ownLine)},

@@ -18,7 +18,7 @@ struct QueryColumn {
 
 struct RowSource {
     std::string from;                            // "line l JOIN trans t ON t.rec = l.trans"
-    std::string fromLines;                       // for one employee: the same, read from the lines on; "" = `from`
+    std::string fromLines;                       // for one employee: SQLite starts with the lines; "" = as `from`
     std::string record;                          // column of the record number, the order of the rows: "l.rec"
     std::map<std::int32_t, std::string> kinds;   // RowKind -> its condition, "" = all rows
     std::map<std::int32_t, QueryColumn> columns; // by column number
